@@ -9,6 +9,7 @@
 #include "layout/elements/layers/section_layers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
+#include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/table_region.h"
 
 namespace layout {
@@ -65,6 +66,59 @@ ElementList TakeHiddenRules(ElementList& elements) {
     if (!beneath.empty() && IsOpaque(*cover)) hidden.insert(beneath.begin(), beneath.end());
   }
   return TakeElementsIf(elements, [&](const auto& element) { return hidden.contains(&element); });
+}
+
+void EraseLinesUnderBands(TableRegion& region) {
+  constexpr float kBlank = 0.7f;  // between texts, in heights of a text
+  ElementList lines;
+  std::vector<CJXQDFLR_Rect> line_boxes, text_boxes;
+  for (CJXQDFLR_ContentElement* element : region.elements) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (element->IsText()) {
+      text_boxes.push_back(box);
+    } else if (box.IsRuleLike() && LongAxis(box) == Axis::Y && !HasPathOrImageParts(*element)) {
+      lines.push_back(element);
+      line_boxes.push_back(box);
+    }
+  }
+  if (lines.empty() || text_boxes.empty()) return;
+
+  const BoxGrid line_grid(line_boxes), text_grid(text_boxes);
+  for (const CJXQDFLR_ContentElement* band : region.elements) {
+    const CJXQDFLR_Rect box = BoxOf(*band);
+    if (!MayCover(*band, box)) continue;
+    std::vector<CJXQDFLR_Rect> beneath;
+    CJXQDFLR_RangeList visible, phrases;
+    for (const int index : line_grid.Meeting(box)) {
+      const CJXQDFLR_Rect& line = line_grid[index];
+      if (lines[index]->GetPageObjectIndex() > band->GetPageObjectIndex()) {
+        visible.InsertRange(line.Horizontal().Inflated(region.pixel_size(), region.pixel_size()));
+      } else if (box.Horizontal().Contains(line.Horizontal())) {
+        beneath.push_back(line.Intersection(box));
+      }
+    }
+    if (beneath.empty()) continue;
+    float height = 0;
+    for (const int index : text_grid.Meeting(box)) {
+      const CJXQDFLR_Rect& text = text_grid[index];
+      if (!box.Vertical().ContainsValue(text.Center().y)) continue;
+      phrases.InsertRange(text.Horizontal());
+      height = std::max(height, text.Height());
+    }
+    phrases.MergeCloserThan(kBlank * height);
+    const auto is_crossed = [&](const CJXQDFLR_Rect& line) {
+      return phrases.ContainsRange(line.Horizontal());
+    };
+    if (std::ranges::none_of(beneath, is_crossed) || !IsOpaque(*band)) continue;
+    for (const CJXQDFLR_Rect& line : beneath) {
+      const bool parts_texts =
+          !is_crossed(line) && phrases.Front().hi < line.right && phrases.Back().lo > line.left;
+      const std::optional<PixelRect> pixels = region.PixelBox(line);
+      if (parts_texts || visible.ContainsRange(line.Horizontal()) || !pixels || pixels->height < 3) continue;
+      // Its ends may be those of the rules above and below the band.
+      TurnRulingIntoArea(region.picture(), {pixels->x, pixels->y + 1, pixels->width, pixels->height - 2});
+    }
+  }
 }
 
 void CommitHeldOutElements(TableRegion& region) {

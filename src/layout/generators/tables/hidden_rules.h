@@ -10,6 +10,10 @@ class TableRegion;
 // leaves its old rules beneath. `elements` is in painting order, and keeps it.
 ElementList TakeHiddenRules(ElementList& elements);
 
+// Where a band was painted across the lines between columns, and its text runs across one of them, only those
+// lines go on that part its texts.
+void EraseLinesUnderBands(TableRegion& region);
+
 // Sets aside from the page what TakeHiddenRules has found. To be called once the section is a table.
 void CommitHeldOutElements(TableRegion& region);
 

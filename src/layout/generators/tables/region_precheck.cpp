@@ -162,6 +162,7 @@ bool TableRegion::PreCheck(const LookOptions& options) {
   SetPicture(std::move(bitmap), grid, offset);
 
   if (!options.plain) {
+    if (IsRuledKind(kind) && colors.rules_meet_areas && !options.elements) EraseLinesUnderBands(*this);
     DemoteDensePathGroups(*this);
     ThinOutDensePaths(*this, shown);
   }
