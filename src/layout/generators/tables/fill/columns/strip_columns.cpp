@@ -154,7 +154,8 @@ bool CutsTitleOfRuledColumn(const Fill& fill, const Area& strip, float place) {
   const auto runs_through = [&](int line) {
     return LineCoversSpan(fill.lines.GetLinePixelSet(kColumnLines), line, strip.Span(Axis::Y));
   };
-  if (!runs_through(column.begin) || !runs_through(column.end)) return false;
+  // Of two rows alone, lines elsewhere tell nothing.
+  if (rows.size() == kFewestRules && !(runs_through(column.begin) && runs_through(column.end))) return false;
   const Area titles =
       fill.At({column.begin, fill.fill_box.y, column.Length(), rows.front() - fill.fill_box.y});
   return std::ranges::any_of(titles.Content(Axis::X), [place](const CJXQDFLR_FloatRange& title) {
