@@ -466,6 +466,41 @@ TEST(TablesOnPages, KeepTheirCells) {
                      {kLeft + kWide * i, kTop - 4 * kHigh});
        },
        "2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"a title in a darker shade than the head below it",
+       [](auto& page) {
+         const float right = kLeft + 3 * kWide, bottom = kTop - 5 * kHigh;
+         page.Box({kLeft, right, kTop - kHigh, kTop}, {.fill = 0x99BBFF});
+         page.Box({kLeft, right, kTop - 2 * kHigh, kTop - kHigh}, {.fill = 0xD8D8D8});
+         Write(page, {{"Stores"},
+                      {"Item", "2021", "2022"},
+                      {"Bolts", "12", "15"},
+                      {"Nuts", "7", "9"},
+                      {"Wood", "31", "33"}});
+         for (int i = 3; i < 5; ++i) page.Line({kLeft, kTop - kHigh * i}, {right, kTop - kHigh * i});
+         page.Box({kLeft, right, bottom, kTop}, {.fill = std::nullopt, .stroke = 0, .line_width = 1.5f});
+       },
+       "Stores (1x3) / Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"a shaded head without lines between its titles",
+       [](auto& page) {
+         const float right = kLeft + 3 * kWide;
+         page.Box({kLeft, right, kTop - kHigh, kTop}, {.fill = 0x99BBFF});
+         Write(page, kNumbers);
+         for (int i = 1; i <= 4; ++i) page.Line({kLeft, kTop - kHigh * i}, {right, kTop - kHigh * i});
+         for (int i = 0; i <= 3; ++i)
+           page.Line({kLeft + kWide * i, kTop - kHigh}, {kLeft + kWide * i, kTop - 4 * kHigh});
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"a band with a name that was painted over the lines between columns",
+       [](auto& page) {
+         Rule(page, 5, 3);
+         page.Box({kLeft, kLeft + 3 * kWide, kTop - 3 * kHigh, kTop - 2 * kHigh}, {.fill = 0x99BBFF});
+         Write(page, {{"Item", "2021", "2022"},
+                      {"Bolts", "12", "15"},
+                      {"Things made of wood"},
+                      {"Beams", "7", "9"},
+                      {"Poles", "31", "33"}});
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Things made of wood (1x3) / Beams | 7 | 9 / Poles | 31 | 33"},
       {"frames that are filled between two rectangles",
        [](auto& page) {
          Write(page, kNumbers);

@@ -1,5 +1,7 @@
 #include "layout/generators/tables/grid/columns_of_rows.h"
 
+#include <set>
+
 #include "layout/elements/scans/bitmap_lines.h"
 
 namespace layout {
@@ -31,8 +33,24 @@ RowBand ReadRowBand(const KeyBitmap& picture, CJXQDFLR_IntRange rows) {
   return band;
 }
 
-std::vector<RowBand> FindRowBands(const KeyBitmap& picture) {
+// Where shading from side to side ends, and perhaps another shade begins.
+std::set<int> FindEdgesOfShading(const TableRegion& region, float across) {
+  std::set<int> edges;
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    for (const ElementMark& mark : entry.marks) {
+      const PixelRect& box = mark.place.box;
+      if (mark.ink == InkClass::kGraphic &&
+          static_cast<float>(box.width) >= across * static_cast<float>(region.width()))
+        edges.insert({box.y, box.Rows().end});
+    }
+  }
+  return edges;
+}
+
+std::vector<RowBand> FindRowBands(const TableRegion& region) {
   constexpr float kAcross = 0.95f;
+  const KeyBitmap picture = region.picture();
+  const std::set<int> edges = FindEdgesOfShading(region, kAcross);
   std::vector<RowBand> bands;
   const auto is_across = [&](int pixels) {
     return static_cast<float>(pixels) >= kAcross * static_cast<float>(picture.width());
@@ -41,7 +59,12 @@ std::vector<RowBand> FindRowBands(const KeyBitmap& picture) {
   const auto is_shaded = [&](int y) { return is_across(CountOnLine<IsGraphicPixel>(picture, Axis::X, y)); };
   int begin = 0;  // behind the last rule
   const auto add_band = [&](int end) {
-    if (begin < end && (begin > 0 || is_shaded(0))) bands.push_back(ReadRowBand(picture, {begin, end}));
+    if (begin < end && (begin > 0 || is_shaded(0))) {
+      bands.push_back(ReadRowBand(picture, {begin, end}));
+      // Of a head in two shades, one is a title.
+      bands.back().has_sides |=
+          is_shaded(begin) && edges.upper_bound(begin + 1) == edges.lower_bound(end - 1);
+    }
     begin = end + 1;
   };
   for (int y = 0; y < picture.height(); ++y) {
@@ -85,7 +108,7 @@ bool DivideTexts(const TableRegion& region, std::span<const float> lines, CJXQDF
 void CompleteColumnsOfRows(TableRegion& region, bool has_even_rows) {
   const size_t fewest_lines = has_even_rows ? 1 : 2;  // a single one may part two boxes of a form
   const KeyBitmap picture = region.picture();
-  const std::vector<RowBand> bands = FindRowBands(picture);
+  const std::vector<RowBand> bands = FindRowBands(region);
   const auto model =
       std::ranges::max_element(bands, {}, [](const RowBand& band) { return band.lines.size(); });
   if (bands.size() < 2 || model->lines.size() < fewest_lines) return;

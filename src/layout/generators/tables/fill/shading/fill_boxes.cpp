@@ -18,7 +18,15 @@ bool Share(CJXQDFLR_IntRange a, CJXQDFLR_IntRange b) { return a.Intersection(b).
 struct FillBox {
   PixelRect pixels;
   CJXQDFLR_Rect page;
+  std::optional<Argb> color = std::nullopt;  // if it is known, and the same everywhere
 };
+
+// A title above a head in another shade, each as high as a line of text.
+bool AreRowsOfTwoColors(const FillBox& a, const FillBox& b) {
+  constexpr float kLowest = 8, kOverlap = 1;  // points
+  return a.color && b.color && a.color != b.color && std::min(a.page.Height(), b.page.Height()) > kLowest &&
+         a.page.Vertical().Intersection(b.page.Vertical()).Length() < kOverlap;
+}
 
 // Adds boxes one by one. Each swallows those before it that it joins, and has grown by them when it meets the
 // next.
@@ -52,6 +60,7 @@ class FillBoxMerger {
       if (i < first || !boxes_[i] || !joins_(*boxes_[i], box)) continue;
       box.pixels.Union(boxes_[i]->pixels);
       box.page.Union(boxes_[i]->page);
+      if (box.color != boxes_[i]->color) box.color.reset();
       boxes_[i].reset();
       ++swallowed_;
       return i + 1 < grid_.Count() ? i + 1 : -1;
@@ -180,9 +189,10 @@ FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes) {
                  (only_boxes && !IsBoxLikePathElement(*path)))) {
       continue;
     }
+    const std::optional<Argb> color = path && path->link() ? GetPathFillColor(*path->link()) : std::nullopt;
     for (const ElementMark& mark : entry.marks) {
       if (mark.ink == InkClass::kGraphic && !is_side_of_frame(mark.place))
-        parts.push_back({mark.place.box, mark.place.rect});
+        parts.push_back({mark.place.box, mark.place.rect, color});
     }
   }
   std::ranges::stable_sort(parts, {}, [](const FillBox& part) { return part.pixels.y; });
@@ -191,6 +201,7 @@ FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes) {
     const auto touch = [](CJXQDFLR_IntRange x, CJXQDFLR_IntRange y, int distance) {
       return std::abs(x.begin - y.end) < distance || std::abs(x.end - y.begin) < distance;
     };
+    if (AreRowsOfTwoColors(a, b)) return false;
     const CJXQDFLR_IntRange columns = a.pixels.Columns(), rows = a.pixels.Rows();
     const bool share_columns = Share(columns, b.pixels.Columns()), share_rows = Share(rows, b.pixels.Rows());
     return (share_columns && share_rows) || (share_rows && touch(columns, b.pixels.Columns(), 2)) ||
