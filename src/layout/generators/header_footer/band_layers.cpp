@@ -25,6 +25,7 @@ constexpr Rule<bool(const BandFacts&)> kNoHeader[] = {
     {"the header stands above the first rule of a table", HoldsTitlesAboveRules},
     {"the header is a title",
      [](const BandFacts& band) { return IsHeaderTitleLike(band, /*low_too=*/false); }},
+    {"the header's rule parts sections", IsRuledLikeSections},
 };
 
 constexpr Rule<bool(const BandFacts&)> kNoFooter[] = {
@@ -36,6 +37,7 @@ constexpr Rule<bool(const BandFacts&)> kNoFooter[] = {
        return !IsPageLabelFooterBand(band) &&
               !IsGreyPatternFooterBand(band.elements, band.search.section_pixel_size);
      }},
+    {"the footer's rule parts sections", IsRuledLikeSections},
 };
 
 bool IsRefused(const BandFacts& band) {

@@ -89,6 +89,13 @@ TEST_P(HeaderFooterTest, SetsBandsApart) {
          page.Line({72, 784}, {504, 784});
        },
        {"Annual report", ""}},
+      {"sections, the first and the last of which stand at the edges of the page",
+       [](TestPage& page) {
+         page.Text("Foxes", {.x = 72, .y = 790});
+         page.Text("End of the report", {.x = 72, .y = 50});
+         for (const float y : {784.0f, 417.0f, 64.0f}) page.Line({72, y}, {504, y});
+       },
+       {}},
       {"a title over a rule",
        [](TestPage& page) {
          page.Text("Where foxes jump", {.x = 72, .y = 790, .size = 20});

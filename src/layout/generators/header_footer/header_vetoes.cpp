@@ -82,6 +82,32 @@ bool IsHeaderTitleLike(const BandFacts& band, bool low_too) {
   return !(rule_count == 2 && other_count > 0 && others.bottom > rules.top);
 }
 
+bool IsRuledLikeSections(const BandFacts& band) {
+  constexpr float kSame = 1, kMargin = 0.15f;  // points; of the page's height
+  constexpr float kFarApart = 6 * kDefaultFontSize;
+  const auto is_rule = [](const CJXQDFLR_ContentElement* element) {
+    return element->IsPath() && BoxOf(*element).IsRuleLike();
+  };
+  const auto own = std::ranges::find_if(band.elements, is_rule);
+  if (own == band.elements.end()) return false;
+  const CJXQDFLR_Rect rule = BoxOf(**own), page = band.search.context().GetPageRect();
+  const float margin = kMargin * page.Height();
+  std::vector<float> places{rule.bottom};
+  bool has_like = false;
+  for (const CJXQDFLR_ContentElement* element : band.search.contents) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    if (element == *own || !is_rule(element)) continue;
+    places.push_back(box.bottom);
+    has_like |= box.bottom > page.bottom + margin && box.top < page.top - margin &&
+                std::fabs(box.left - rule.left) < kSame && std::fabs(box.right - rule.right) < kSame &&
+                std::fabs(box.Height() - rule.Height()) < kSame;
+  }
+  std::ranges::sort(places);
+  return has_like && std::ranges::adjacent_find(places, [](float lower, float upper) {
+                       return upper - lower < kFarApart;
+                     }) == places.end();
+}
+
 bool IsRedMastheadBand(const BandFacts& band) {
   constexpr float kWholeWidth = 0.9f, kMostOfHeight = 0.6f, kSameSize = 0.5f, kLarge = 20;
   ElementList texts, paths;

@@ -12,6 +12,10 @@ float TypicalFontSize(ElementSpan elements);
 // Returns whether it is clearly larger than the text below. Low bands must be much larger, unless `low_too`.
 bool IsHeaderTitleLike(const BandFacts& band, bool low_too);
 
+// Returns whether rules like its own part the sections of the page. Unlike those of a table they lie far
+// apart.
+bool IsRuledLikeSections(const BandFacts& band);
+
 // Returns whether it is the red name of an authority over a red rule.
 bool IsRedMastheadBand(const BandFacts& band);
 
