@@ -251,7 +251,10 @@ Continuation ContinuationOf(const Line& above, const Line& line, float narrower)
     if (!ends_with_letter && !IsOneOf(above.run_text.back(), U",&")) narrower = 0;
     return above.end_indent - narrower < line.first_token_length + margin ? kCertain : kNone;
   }
-  const bool is_heading = above.has_heading_number || (above.is_emphasized && !line.is_emphasized);
+  // "Mr. Clark" begins like "A. Results".
+  const bool is_numbered = above.has_heading_number && IsDigitOfAnyWidth(above.run_text.front());
+  const bool is_heading =
+      is_numbered || (above.is_emphasized && (above.has_heading_number || !line.is_emphasized));
   return HadNoRoomAbove(above, line, narrower) && !is_heading ? likely : kNone;
 }
 
@@ -504,13 +507,19 @@ bool IsShortBetweenLong(const ReadingFrame& frame, const Line& above, const Line
 }  // namespace
 
 bool CJXQDFLR_TextBlockProcessorState::SpacingConsistent(CJXQDFLR_IntRange range) const {
+  constexpr float kEven = 0.05f;  // of the line height
   if (range.Length() < 2) return true;
   const float height = MeanLineHeight(range), mean_gap = std::max(MeanLineGap(range), 0.0f);
+  // A line of low letters has more white above it, though the lines stand evenly.
+  const auto stands_evenly = [&](int i) {
+    return i - 1 > range.begin && std::fabs(BaselineDistance(i) - BaselineDistance(i - 1)) < kEven * height;
+  };
   float gap = 0;
   for (int i = range.begin + 1; i < range.end; ++i) {
     gap = std::max(LineGapBefore(i), 0.0f);
-    if ((gap - mean_gap > 0.23f * height && mean_gap > 3.5f) ||
-        gap > WidestGap(*this, range, i, mean_gap, height) * height) {
+    const float white = stands_evenly(i) ? std::min(gap, mean_gap) : gap;
+    if ((white - mean_gap > 0.23f * height && mean_gap > 3.5f) ||
+        white > WidestGap(*this, range, i, mean_gap, height) * height) {
       return false;
     }
   }
@@ -531,9 +540,11 @@ bool CJXQDFLR_TextBlockProcessorState::SpacingConsistent(CJXQDFLR_IntRange range
       HasPageNumber(last)) {
     return true;
   }
+  const float step = std::fabs(BaselineDistance(range.end)) - std::fabs(BaselineDistance(range.end - 1));
   if (HasPageNumber(next) && HasPageNumber(last)) {
-    const float step = std::fabs(BaselineDistance(range.end)) - std::fabs(BaselineDistance(range.end - 1));
     if (std::fabs(step) <= 0.2f * height) return true;
+  } else if (std::fabs(step) <= kEven * height && (!above.HasLabels() || HadNoRoomAbove(above, last))) {
+    return true;  // no short items below each other, of which the second shows no label
   }
   if (above.end_indent + last.start_indent < 0.5f * height && last.run_text.size() < 3) return true;
   if (!(height > gap)) return false;

@@ -81,6 +81,11 @@ TEST(TextBlockState, KnowsWhereASentenceGoesOn) {
         "Members pay once a year, and nobody who still owes us any", "money may leave."},
        1,
        false},
+      {"a name below a title that ends with a full stop",
+       {"Mr. Clark is the head of the society for the history of the",
+        "Institute of Boats, whom the members of all societies know", "since the days when she came."},
+       1,
+       true},
       {"text in capitals",
        {"ALL THOSE WHO WANT TO HELP US ARE ASKED TO COME TO THE OLD", "HARBOUR ON SUNDAY."},
        1,
@@ -116,6 +121,21 @@ TEST(TextBlockState, KnowsWhereASentenceGoesOn) {
     block.Type(c.lines);
     EXPECT_EQ(block->ReadsOn(c.line), c.reads_on) << c.what;
   }
+}
+
+// There is more white above low characters. The boxes of this font end at the ink.
+TEST(TextBlockState, JudgesSpacingByBaselines) {
+  TestBlock block;
+  block.page().AddFont("Typewriter",
+                       "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/Courier>>");
+  block.Type({"All the", "boats left", "before all", "the other ones", "==="},
+             {.x = 50, .y = 700, .font = "Typewriter"});
+  EXPECT_FALSE(block->SpacingConsistent({0, 5}));
+  for (int i = 0; i < 5; ++i) {
+    const float y = 700.0f - 12 * static_cast<float>(i);
+    block->lines[i]->element->SetAttr(attr::kBaseline, {50, 110, y, y});
+  }
+  EXPECT_TRUE(block->SpacingConsistent({0, 5}));
 }
 
 TEST(TextBlockState, JudgesSpacing) {

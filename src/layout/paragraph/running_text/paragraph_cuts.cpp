@@ -67,7 +67,8 @@ Starts HangingParagraphs(const ParagraphLayout& layout) {
     }
     if (!(line.start_indent - start > layout.min_end_indent - end)) return {};
     const bool is_centred = std::fabs(line.start_indent - line.end_indent) < 1.5f * height;
-    if (range.Count() == 2 && line.start_indent > 3.5f * height && is_centred) return {};
+    const bool may_be_formula = range.Count() == 2 || range.At(i - 1).ends_with_colon;
+    if (may_be_formula && line.start_indent > 3.5f * height && is_centred) return {};
     if (StartDistance(layout, line) > 3 * std::fabs(line.start_indent - layout.min_end_indent) &&
         StartDistance(layout, line) > 25 * layout.Tolerance(line)) {
       return {};
