@@ -172,12 +172,20 @@ bool IsScriptRightBehind(const TextGap& gap, const Step& step) {
          std::abs(step.along - step.last_width) < kGreatestGap * step.last_size && StaysInBand(gap);
 }
 
-// The share of the wider neighbour's width that counts as a space: the wider, the smaller.
+// The share of the wider neighbour's width that counts as a space: the wider, the smaller. In one font and
+// size a good half of its space is enough.
 float SpaceThreshold(const TextGap& gap, const Step& step) {
   const int last = gap.previous.last.glyph->advance, next = gap.next.first.glyph->advance;
   const int units = std::max(last, next);
   const float divisor = units <= 400 ? 2 : units < 700 ? 4 : units <= 800 ? 5 : 6;
-  return (last < next ? step.next_width : step.last_width) / divisor;
+  const float share = (last < next ? step.next_width : step.last_width) / divisor;
+  // A narrower space is that of a Thai font, a wider one a typewriter's.
+  constexpr int kLeastSpace = 180, kGreatestSpace = 333;
+  constexpr float kEnough = 0.55f;
+  const int space = gap.previous.space_width;
+  const bool is_usual = space >= kLeastSpace && space <= kGreatestSpace && step.last_size == step.next_size &&
+                        gap.previous.object->GetFont() == gap.next.object->GetFont();
+  return is_usual ? std::min(share, kEnough * ScaleToFontSize(space, step.last_size)) : share;
 }
 
 // Spacing between only two characters is a way to draw a space.

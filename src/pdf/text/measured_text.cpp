@@ -95,6 +95,7 @@ std::optional<MeasuredText> MeasuredText::Of(const PlacedText& placed, GlyphTabl
   text.to_page = placed.ToPage();
   text.box = placed.Box();
   text.is_vertical = placed.object->GetFont()->IsVerticalCIDFont();
+  text.space_width = glyphs.SpaceWidth();
 
   const std::span<const TextItem> items = placed.object->GetItems();
   if (!text.is_vertical && IsDrawnBackwards(*placed.object, glyphs)) {

@@ -31,6 +31,7 @@ struct MeasuredText {
   CJXQ_FloatRect box;  // on the page
   BoundaryChar first, last;
   bool is_vertical = false;
+  int space_width = 0;    // of its font, in thousandths of the font size; 0 if it has none
   float row_spacing = 0;  // if it is one of many letters that were painted one by one, and spaced out
   // Some producers write right-to-left text as it is read, and step backwards after each glyph. Then these
   // are the characters' item indexes from left to right; else there are none.

@@ -95,6 +95,7 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"kerning and a word gap", "[(o) -30 (n) -300 (e)] TJ", "on e"},
       {"letter spacing", "4 Tc (wid) Tj 30 0 Td (e) Tj", "wide"},
       {"runs of spaces", "(a   b) Tj", "a b"},
+      {"words set closely", "/D 10 Tf (a) Tj 7.81 0 Td (b) Tj", "\u03B1 \u03B2"},
       {"a line drawn backwards", "24 0 Td (two) Tj -24 0 Td (one) Tj", "one two"},
       {"lines drawn upwards", "(low) Tj 0 12 Td (high) Tj", "high|low"},
       {"columns", "(a1) Tj 0 -12 Td (a2) Tj 100 12 Td (b1) Tj 0 -12 Td (b2) Tj", "a1|a2|b1|b2"},
