@@ -160,6 +160,10 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"letters painted one by one, and spaced out",
        "(w) Tj 8 0 Td (i) Tj 8 0 Td (d) Tj 8 0 Td (e) Tj 8 0 Td ( ) Tj 8 0 Td (o) Tj 8 0 Td (n) Tj",
        "wide on"},
+      {"a spaced-out word below spaced-out words",
+       "(a) Tj 9 0 Td (n) Tj 9 0 Td ( ) Tj 9 0 Td (o) Tj 9 0 Td (x) Tj "
+       "-36 -12 Td (w) Tj 9 0 Td (i) Tj 9 0 Td (d) Tj 9 0 Td (e) Tj",
+       "an ox|wide"},
       {"letters spaced out by kernings", "[(w) -200 (i) -200 (d) -200 (e) -200 ( ) -200 (o) -200 (n)] TJ",
        "wide on"},
       {"figures in columns", "30 Tc [(10) 900 (2) ] TJ 0 Tc 130 0 Td (4) Tj", "1 0 2 4"},
