@@ -501,6 +501,22 @@ TEST(TablesOnPages, KeepTheirCells) {
                       {"Poles", "31", "33"}});
        },
        "Item | 2021 | 2022 / Bolts | 12 | 15 / Things made of wood (1x3) / Beams | 7 | 9 / Poles | 31 | 33"},
+      {"tags with a frame in a table without lines between columns",
+       [](auto& page) {
+         Write(page, {{"Item", "2021", "State"},
+                      {"Bolts", "12", "new"},
+                      {"Nuts", "7", "old"},
+                      {"Wood", "31", "new"}});
+         page.Box({kLeft, kLeft + 3 * kWide, kTop - 4 * kHigh, kTop},
+                  {.fill = std::nullopt, .stroke = 0, .line_width = 1});
+         for (int i = 1; i < 4; ++i)
+           page.Line({kLeft, kTop - kHigh * i}, {kLeft + 3 * kWide, kTop - kHigh * i});
+         for (int i = 1; i < 4; ++i)
+           page.Box(
+               {kLeft + 2 * kWide + 2, kLeft + 2 * kWide + 40, kTop - kHigh * i - 17, kTop - kHigh * i - 3},
+               {.fill = std::nullopt, .stroke = 0, .line_width = 0.75f});
+       },
+       "Item | 2021 | State / Bolts | 12 | new / Nuts | 7 | old / Wood | 31 | new"},
       {"frames that are filled between two rectangles",
        [](auto& page) {
          Write(page, kNumbers);

@@ -13,6 +13,7 @@ void CorrectMarks(TableRegion& region) {
                            is_half_ruled ? TextDecoration::kLinkUnderline : TextDecoration::kUnderline);
   DemoteStrikeThroughHairlines(region);
   DemoteTickBoxes(region);
+  DemoteFramesInRows(region);
   ResolveTextDrawnRules(region);
   MergeDoubledHairlines(region);
   if (is_half_ruled) {

@@ -26,6 +26,9 @@ void DemoteUnderlineHairlines(TableRegion& region, TextDecoration decoration);
 void DemoteStrikeThroughHairlines(TableRegion& region);
 // Small squares with an answer beside them. Those of all rows line up, as rulings do.
 void DemoteTickBoxes(TableRegion& region);
+// Tags and bars with frames of their own, between two rules across the table. They touch nothing, and other
+// texts of their row have no frame.
+void DemoteFramesInRows(TableRegion& region);
 // Rows of dashes count as rulings only where nothing better does. An edge that has come out on two lines of
 // pixels by turns is put on one.
 void ResolveTextDrawnRules(TableRegion& region);

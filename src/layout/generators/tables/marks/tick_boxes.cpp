@@ -1,7 +1,8 @@
-// Boxes to tick in the cells of a table: a stage of mark_pass.h.
+// Small boxes in the cells of a table, which are none of its rulings: stages of mark_pass.h.
 
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/text/font_size.h"
+#include "layout/generators/tables/half_ruled/ruled_rows.h"
 #include "layout/generators/tables/marks/mark_pass.h"
 #include "pdf/page/path_object.h"
 
@@ -55,6 +56,50 @@ void DemoteTickBoxes(TableRegion& region) {
   // As text: a side that stands close to a line of the grid would be taken for a part of that again.
   for (const CJXQDFLR_ContentElement* square : squares) {
     for (ElementMark& mark : region.marks.Of(*square)) {
+      if (mark.IsRule()) region.DemoteToText(mark);
+    }
+  }
+}
+
+void DemoteFramesInRows(TableRegion& region) {
+  constexpr float kHighest = 20, kTouching = 0.5f;  // points
+  constexpr float kWidest = 0.3f, kAcross = 0.9f;   // of the table
+  const float width = region.content_rect.Width();
+  ElementList frames;
+  std::vector<CJXQDFLR_Rect> frame_boxes;
+  for (CJXQDFLR_ContentElement* element : region.elements) {
+    const CJXQDFLR_PathElement* const path = AsPathElement(element);
+    if (!path || !path->IsStrokedPath() || !path->GetPathObject().path.AsRect()) continue;
+    const CJXQDFLR_Rect box = GetPageObjectCalcBox(*path->link());
+    if (!box.HasArea() || box.Height() > kHighest || box.Width() > kWidest * width) continue;
+    frames.push_back(element);
+    frame_boxes.push_back(box);
+  }
+  if (frames.empty()) return;
+  std::vector<CJXQDFLR_Rect> rules = FindLongRules(region.elements);
+  std::erase_if(rules, [&](const CJXQDFLR_Rect& rule) { return rule.Width() < kAcross * width; });
+
+  const BoxGrid boxes(BoxesOf(region.elements)), framed(frame_boxes);
+  for (size_t i = 0; i < frames.size(); ++i) {
+    const CJXQDFLR_Rect& box = frame_boxes[i];
+    const auto below = std::ranges::find_if(rules, [&](const auto& rule) { return rule.top < box.bottom; });
+    if (below == rules.begin() || below == rules.end() || std::prev(below)->bottom < box.top) continue;
+    const CJXQDFLR_Rect around = box.Inflated(kTouching, kTouching);
+    const bool touches = std::ranges::any_of(boxes.Meeting(around), [&](int index) {
+      return region.elements[index]->GetPageObjectIndex() != frames[i]->GetPageObjectIndex() &&
+             !around.Contains(boxes[index]) && !boxes[index].Contains(around);
+    });
+    if (touches) continue;
+    const CJXQDFLR_Rect row{region.content_rect.left, region.content_rect.right, below->top,
+                            std::prev(below)->bottom};
+    const bool has_plain_text = std::ranges::any_of(boxes.Meeting(row), [&](int index) {
+      const CJXQDFLR_Rect& text = boxes[index];
+      return region.elements[index]->IsText() && row.Contains(text) &&
+             std::ranges::none_of(framed.Meeting(text),
+                                  [&](int frame) { return framed[frame].Contains(text); });
+    });
+    if (!has_plain_text) continue;
+    for (ElementMark& mark : region.marks.Of(*frames[i])) {
       if (mark.IsRule()) region.DemoteToText(mark);
     }
   }
