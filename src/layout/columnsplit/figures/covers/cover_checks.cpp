@@ -43,6 +43,23 @@ bool HoldsFlankingPieces(const ColumnContext& context, const ColumnBlock& left, 
   return meets_any;
 }
 
+// Whether it is one of two figures side by side, each above or below the text of its own column.
+bool HasFigureAcrossGap(const ColumnContext& context, const FigureRecord& figure,
+                        const CJXQDFLR_FloatRange& gap) {
+  constexpr float kMostly = 0.5f;
+  const CJXQDFLR_FloatRange& width = figure.cross_extent;
+  const bool is_before = width.lo < gap.lo && width.hi < gap.hi;
+  if (!is_before && !(width.hi > gap.hi && width.lo > gap.lo)) return false;
+  return std::ranges::any_of(
+      CollectBlocksOverlapping(context, figure.extent, Axis::Y), [&](const ColumnBlock& band) {
+        return std::ranges::any_of(band.graphic_elements, [&](const CJXQDFLR_ContentElement* other) {
+          const CJXQDFLR_Rect box = BoxOf(context, *other);
+          return (is_before ? box.left > width.hi : box.right < width.lo) &&
+                 box.Vertical().Intersection(figure.extent).Length() > kMostly * figure.extent.Length();
+        });
+      });
+}
+
 // Whether it stands in the gap between two columns of a row of text.
 bool FillsColumnGap(const ColumnContext& context, const FigureRecord& figure) {
   for (const ColumnBlock& row : ColumnContextBuildSecondaryGaps(context).items) {
@@ -51,7 +68,7 @@ bool FillsColumnGap(const ColumnContext& context, const FigureRecord& figure) {
     for (const CJXQDFLR_FloatRange& gap : CJXQDFLR_RangeList(BlockMergedRanges(context, row))) {
       const int before = IndexOfGapHolding(row.profile, gap);
       if (before < 0 || before + 1 >= std::ssize(row.sub_blocks) ||
-          !RangeNearList(gap, figure.cross_profile, tolerance)) {
+          !RangeNearList(gap, figure.cross_profile, tolerance) || HasFigureAcrossGap(context, figure, gap)) {
         continue;
       }
       if (!RangesOverlap(figure.extent, row.extent) ||

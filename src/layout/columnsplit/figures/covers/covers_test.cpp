@@ -84,11 +84,14 @@ TEST(FigureCovers, AFigureCoversColumnsWhereItLiesOverTheirGap) {
     bool covers;
     bool is_painted_first;
     CJXQDFLR_Rect picture;
+    CJXQDFLR_Rect second = {};
   };
   const Case cases[] = {
       {"under text on both sides", true, true, {120, 260, 200, 260}},
       {"over text that it hides", false, false, {120, 260, 200, 260}},
       {"within a column", false, true, {40, 100, 200, 260}},
+      {"from a column up to the other", true, true, {40, 209, 200, 260}},
+      {"up to a picture in the other", false, true, {40, 209, 200, 260}, {209.5f, 340, 200, 260}},
   };
   for (const Case& c : cases) {
     for (const Edition edition : kEditions) {
@@ -97,6 +100,7 @@ TEST(FigureCovers, AFigureCoversColumnsWhereItLiesOverTheirGap) {
       test::TestPage page(400, 400, edition);
       if (c.is_painted_first) page.Image(c.picture, 0xC0D0E0);
       for (const float x : {30.0f, 210.0f}) {
+        if (x > 200 && !c.second.IsNull()) page.Image(c.second, 0xC0D0E0);
         for (int i = 0; i < 20; ++i) page.Text("words that fill one line", {.x = x, .y = 340.0f - 12 * i});
       }
       if (!c.is_painted_first) page.Image(c.picture, 0xC0D0E0);
