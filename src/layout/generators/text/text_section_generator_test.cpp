@@ -376,12 +376,13 @@ TEST_P(TextSectionTest, RaisedLettersStayInTheirLine) {
 TEST_P(TextSectionTest, ADisplayedFormulaWithFractionsIsOneLine) {
   struct Part {
     float width;
-    const char *text, *denominator = nullptr;
+    const char *text, *denominator = nullptr, *index = nullptr;
   };
   const struct {
     std::vector<Part> parts;
     const char* line;
   } cases[] = {
+      {{{7, "F", nullptr, "P"}, {7, "="}, {22, "f - 1", "f + 1"}}, "FP=f-1f+1"},
       {{{5, "y"}, {6, "a", "b"}}, "yab"},
       {{{5, "y"}, {6, "a", "b"}, {3, ","}}, "yab,"},
       {{{14, "y ="}, {22, "x + 1", "x - 1"}, {14, "x +"}, {39, "a + b + c", "n"}, {3, "."}},
@@ -397,6 +398,7 @@ TEST_P(TextSectionTest, ADisplayedFormulaWithFractionsIsOneLine) {
         page.Box({x, x + part.width, 262.3f, 262.7f});
         page.Text(part.denominator, {.x = x, .y = 253.1f, .font = "Helvetica"});
       }
+      if (part.index) page.Text(part.index, {.x = x + 4.5f, .y = 256.5f, .size = 7, .font = "Helvetica"});
       x += part.width + 4;
     }
     EXPECT_THAT(LinesOfPage(page), ElementsAre(c.line));

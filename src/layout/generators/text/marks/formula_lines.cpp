@@ -92,19 +92,34 @@ bool AcceptsAtBars(const Line& line, const std::vector<CJXQDFLR_FloatRange>& bar
          });
 }
 
-// A row of numerators or denominators, perhaps with the stop behind the last one.
+// Whether a single letter hangs on to one of the line: an index, or the foot of a brace.
+bool HangsOn(const CJXQDFLR_Rect& letter, const Line& line) {
+  return letter.Width() < line.GetTextSize() &&
+         std::ranges::any_of(line.text(), [&](const CJXQDFLR_ContentElement* element) {
+           return TurnedBoxOf(*element, line.frame()).Intersects(letter);
+         });
+}
+
+// A row of numerators or denominators, perhaps with the stop behind the last one, and with indices of the
+// line.
 bool AcceptsAtFractions(const Line& line, const std::vector<CJXQDFLR_Rect>& bars, const Line& other) {
   constexpr float kOneRow = 1.5f;
   const float size = line.GetTextSize();
-  return !bars.empty() && !other.text().empty() && other.text_box().Height() <= kOneRow * size &&
-         RectsNear(line.full_box(), other.full_box()) &&
-         std::ranges::all_of(other.text(), [&](const CJXQDFLR_ContentElement* element) {
-           const CJXQDFLR_Rect box = TurnedBoxOf(*element, other.frame());
-           return std::ranges::any_of(bars, [&](const CJXQDFLR_Rect& bar) {
-             return FindPlaceAtBar(box, bar, size) != PlaceAtBar::kElsewhere ||
-                    IsStopBehindBar(box.Horizontal(), bar.Horizontal(), size);
-           });
-         });
+  if (bars.empty() || other.text_box().Height() > kOneRow * size ||
+      !RectsNear(line.full_box(), other.full_box())) {
+    return false;
+  }
+  bool has_row = false;
+  for (const CJXQDFLR_ContentElement* element : other.text()) {
+    const CJXQDFLR_Rect box = TurnedBoxOf(*element, other.frame());
+    const bool is_at_bar = std::ranges::any_of(bars, [&](const CJXQDFLR_Rect& bar) {
+      return FindPlaceAtBar(box, bar, size) != PlaceAtBar::kElsewhere ||
+             IsStopBehindBar(box.Horizontal(), bar.Horizontal(), size);
+    });
+    if (!is_at_bar && !HangsOn(box, line)) return false;
+    has_row |= is_at_bar;
+  }
+  return has_row;
 }
 
 bool AcceptsAtSums(const Line& line, const std::vector<CJXQDFLR_FloatRange>& signs, const Line& other) {
