@@ -199,7 +199,19 @@ TEST(FirstOrderFilters, KnowListsFromColumns) {
       "Anna    The first item of a list goes on", "        in a second line, below its text.",
       "Bert    The second item is short.", "Cyril   So is the third one, which ends it."};
   const DrawnCase labels[] = {{"numbers", PaintingOrder::kLineByLine, 1, numbered},
-                              {"no numbers", PaintingOrder::kLineByLine, 2, words}};
+                              {"no numbers", PaintingOrder::kLineByLine, 2, words},
+                              {"codes that count on",
+                               PaintingOrder::kLineByLine,
+                               1,
+                               {"HARBOUR-1   Boats have to be back before the sun sets",
+                                "HARBOUR-2   Nets are hung up where nobody walks",
+                                "HARBOUR-3   Lamps are lit in the evening by all crews"}},
+                              {"codes in no order",
+                               PaintingOrder::kLineByLine,
+                               2,
+                               {"HARBOUR-7   Boats have to be back before the sun sets",
+                                "HARBOUR-2   Nets are hung up where nobody walks",
+                                "HARBOUR-5   Lamps are lit in the evening by all crews"}}};
   ExpectColumns(CJXQDFLR_ListNorm_FOFilter, labels);
 
   const DrawnCase contents[] = {
@@ -455,6 +467,28 @@ TEST(FirstOrderFilters, JoinAShortColumnWithThoseUnderOneHead) {
         "Left    south         29"}},
   };
   ExpectColumns(CJXQDFLR_BugleNBTB_FOFilter, cases);
+}
+
+// The page was written column by column; the right one ends just above what the left one goes on with.
+TEST(SecondOrderFilters, KnowWhatWasWrittenBeforeTheNextColumn) {
+  const std::vector<std::string_view> drawing = {"Words that fill a line    and some more of them",
+                                                 "of the first column and   in the second one that",
+                                                 "then there are more of    ends with these words.",
+                                                 "those that go on below",
+                                                 "while there is nothing",
+                                                 "any more on the right",
+                                                 "but the empty paper."};
+  for (const Edition edition : kEditions) {
+    for (const PaintingOrder order : {PaintingOrder::kColumnByColumn, PaintingOrder::kLineByLine}) {
+      test::TestRegion drawn(drawing, {.edition = edition, .order = order});
+      ColumnContext& region = Prepared(drawn.section());
+      ColumnStrips strips = GapContextStrips(region, Axis::Y);
+      GapRun run(region, strips.ranges, strips.items, GetContextMinUnit(region));
+      CJXQDFLR_StrictFOGap_SOFilter(run);
+      CJXQDFLR_LongerColumn_SOFilter(run);
+      EXPECT_EQ(strips.Count() == 1, order == PaintingOrder::kColumnByColumn) << strips.Count();
+    }
+  }
 }
 
 }  // namespace

@@ -24,6 +24,22 @@ namespace {
 
 // ---- A column of labels
 
+// "REQ-1", "REQ-2", "REQ-3", maybe below a heading. Larger words beside two of them may join these.
+bool AreCountedCodes(std::span<const CJXQ_WideString> texts) {
+  constexpr size_t kFewest = 3;
+  size_t counted = 0;
+  bool counts_on = false;
+  for (size_t i = 1; i < texts.size(); ++i) {
+    const CJXQ_WideString &above = texts[i - 1], &code = texts[i];
+    const bool is_next = base::MajorOf(GetCharClass(code.front())) == base::MajorClass::Letter &&
+                         code.front() == above.front() && IsDigitOfAnyWidth(code.back()) &&
+                         MarkersFollow(above, code);
+    if (is_next) counted += counts_on ? 1 : 2;
+    counts_on = is_next;
+  }
+  return counted >= kFewest && 2 * counted > texts.size();
+}
+
 class LabelColumns {
  public:
   explicit LabelColumns(const GapRun& run)
@@ -41,7 +57,12 @@ class LabelColumns {
     }
     const CJXQDFLR_RangeList facing = RangeListKeepOverlapping(labels.profile, texts.profile);
     const bool all_face = facing.Count() == labels.profile.Count();
-    if ((width > 4 * unit_ && all_face) ||
+    const CJXQDFLR_FloatRange rows = facing.Extent();
+    const auto are_codes = [&] {
+      return DoLabelsPass(
+          rows, labels, [](std::u16string_view) { return true; }, AreCountedCodes);
+    };
+    if ((width > 4 * unit_ && all_face && !are_codes()) ||
         !AreRowsBaselineAlignedAcrossGap(region_, gap.RowsAcross(), gap.Range())) {
       return false;
     }
@@ -51,10 +72,9 @@ class LabelColumns {
          ParentSectionFlowJoinedRatio(region_).Share() > 0.66f)) {
       return false;
     }
-    const CJXQDFLR_FloatRange rows = facing.Extent();
     if (!(width <= 2 * unit_ && text_width >= 3 * width && all_face && StandInLinesOf(labels, texts)) &&
         !DoLabelsPass(rows, labels, IsListNumberText) &&
-        !DoLabelsPass(rows, labels, IsAllDigitsText, StringsAreConsecutiveNumbers)) {
+        !DoLabelsPass(rows, labels, IsAllDigitsText, StringsAreConsecutiveNumbers) && !are_codes()) {
       return false;
     }
     const bool is_lite = run_.edition() == Edition::Lite;

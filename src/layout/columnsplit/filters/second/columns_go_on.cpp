@@ -414,8 +414,10 @@ CJXQDFLR_IntRange GapsInLongerColumn(const Gap& gap) {
   const float wide = GetWideGapThreshold(context), unit = GetContextMinUnit(context);
   const ColumnBlock& above = gap.Before();
   CJXQDFLR_FloatRange rest, rows;
+  CJXQDFLR_IntRange written;
   int end = gap.Index();
   for (; end < gap.Ranges().GapCount() && gap.Ranges().GapAt(end).Length() <= wide; ++end) {
+    written.Union(gap.Blocks()[end + 1].index_range);
     rest.Union(gap.Blocks()[end + 1].cross_extent);
     rows.Union(gap.Blocks()[end + 1].extent);
   }
@@ -430,12 +432,20 @@ CJXQDFLR_IntRange GapsInLongerColumn(const Gap& gap) {
   const CJXQDFLR_FloatRange column = columns.At(own);
   // The rows of a table may lack marks on the right, but these columns are narrow.
   if (column.Length() > 0.6f * above.cross_extent.Length()) return {};
-  if (!column.Inflated(unit, unit).Contains(rest) || rest.Length() < 0.75f * column.Length() ||
-      !std::ranges::all_of(Divided(context, above).sub_blocks, [&](const ColumnBlock& piece) {
-        return RangesOverlap(piece.extent, column) || piece.cross_extent.lo > rows.hi + 2 * wide;
-      })) {
-    return {};
+  if (!column.Inflated(unit, unit).Contains(rest) || rest.Length() < 0.75f * column.Length()) return {};
+
+  // The other columns ended far above, or were only begun when this one was complete. Drawings are painted in
+  // any order.
+  CJXQDFLR_IntRange before, after;
+  bool end_far_above = true;
+  for (const ColumnBlock& piece : Divided(context, above).sub_blocks) {
+    const bool is_own = RangesOverlap(piece.extent, column);
+    (is_own ? before : after).Union(piece.index_range);
+    end_far_above &= is_own || piece.cross_extent.lo > rows.hi + 2 * wide;
   }
+  const bool were_begun_later =
+      !above.main_text_profile.IsEmpty() && before.end <= written.begin && written.end <= after.begin;
+  if (!end_far_above && !were_begun_later) return {};
   return {gap.Index(), end};
 }
 
