@@ -102,6 +102,16 @@ bool CJXQDFLR_TextBlockProcessorState::NoSpecialLines(CJXQDFLR_IntRange range) c
   return NextWhere(kIsSpecial, range.begin, is_special) >= range.end;
 }
 
+bool CJXQDFLR_TextBlockProcessorState::MayAllBeListing(CJXQDFLR_IntRange range) const {
+  constexpr size_t kShortNote = 5;
+  const auto is_no_listing = [&](int i) {
+    const Line& line = *lines[i];
+    return line.is_emphasized || !line.is_ascii || !line.latin_only ||
+           (line.is_bracket_enclosed && line.text.size() < kShortNote) || line.LastChar() == u'.';
+  };
+  return NextWhere(kIsNoListing, range.begin, is_no_listing) >= range.end;
+}
+
 bool CJXQDFLR_TextBlockProcessorState::HasColonLabelGap(CJXQDFLR_IntRange range) const {
   const auto has_colon_before = [this](const Line& line, const CJXQDFLR_FloatRange& gap) {
     const float sign = frame.Sign(kLineStart), start = sign > 0 ? gap.lo : gap.hi;
@@ -236,9 +246,10 @@ Continuation ContinuationOf(const Line& above, const Line& line, float narrower)
   if (!MayGoOnBehind(above, line)) return kNone;
   if (BeginsWithSmallLetter(line) && EndsSentenceInside(line)) return kCertain;
   if (std::ranges::count(above.run_text, u' ') < kFewestBlanks) {
-    // A narrow column holds few words.
+    // A narrow column holds few words. "Weedkiller 6000" above "alum" are two of a list.
     return BeginsWithSmallLetter(line) && BeginsWithPlainWord(line) &&
                    GetCharClass(above.run_text.front()) == base::CharClass::UpperLetter &&
+                   base::MajorClassOf(above.run_text.back()) != base::MajorClass::Number &&
                    HadNoRoomAbove(above, line)
                ? kCertain
                : kNone;

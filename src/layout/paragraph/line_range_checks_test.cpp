@@ -96,6 +96,7 @@ TEST(TextBlockState, KnowsWhereASentenceGoesOn) {
        true},
       {"a lone quotation mark", {"They said: “We came when all the boats had gone.", "”"}, 1, true},
       {"a label of few words, which fill their column", {"Name of the old", "harbour"}, 1, true},
+      {"things below each other, one with a number", {"Paint 6000", "turpentine"}, 1, false},
       {"small things below each other", {"apples and pears", "cherries"}, 1, false},
       {"a small letter that had room, in a line where a sentence ends",
        {"This line is as long as the block is wide, or a bit more", "Rooms for", "all of us. They are"},

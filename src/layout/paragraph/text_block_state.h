@@ -112,7 +112,8 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
   // Returns whether the document's outline names no line of them. With `skip_flagged`, lines that carry the
   // outline flag do not count.
   bool NoOutlineLines(CJXQDFLR_IntRange range, bool skip_flagged = false) const;
-  bool NoSpecialLines(CJXQDFLR_IntRange range) const;  // no date, address or the like
+  bool NoSpecialLines(CJXQDFLR_IntRange range) const;   // no date, address or the like
+  bool MayAllBeListing(CJXQDFLR_IntRange range) const;  // plain ASCII without full stops at the ends
   bool SpacingConsistent(CJXQDFLR_IntRange range) const;
   bool CellLayoutAllows(CJXQDFLR_IntRange range) const;  // the lines of a table cell
   bool SameRotation(CJXQDFLR_IntRange range) const;
@@ -132,6 +133,7 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
     kIsInOutline,
     kIsInOutlineUnflagged,
     kIsSpecial,
+    kIsNoListing,
     kIsTurned,
     kChangesColor,
     kChangesWeight,  // from each first line: where it has changed too much

@@ -18,7 +18,11 @@ Element* SectionAround(Element& element) {
   for (Element* at = &element; at; at = at->GetOwner()) {
     if (at->Is(StructureType::kDocument) || at->Is(StructureType::kRoot)) return at;
     const CJXQDFLR_StructureElement* owner = at->GetOwner();
-    if (owner && std::ranges::any_of(Children(*owner), is_artifact_group)) return at;
+    // A table may have thousands of rows, but no such group among them.
+    if (owner && !owner->Is(StructureType::kTable) &&
+        std::ranges::any_of(Children(*owner), is_artifact_group)) {
+      return at;
+    }
   }
   return nullptr;
 }

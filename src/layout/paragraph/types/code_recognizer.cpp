@@ -79,13 +79,6 @@ bool IsBraceBlock(const RangeFacts& range) {
 
 // ---- A typewriter font
 
-// Lines that no listing holds.
-bool IsNoListingLine(const Line& line) {
-  constexpr size_t kShortNote = 5;
-  return line.is_emphasized || !line.is_ascii || !line.latin_only ||
-         (line.is_bracket_enclosed && line.text.size() < kShortNote) || line.LastChar() == u'.';
-}
-
 // A letter or a report that was typed, or its contents: hardly a line has a sign that programs use, or most
 // have many words and none of the signs that other text lacks.
 bool ReadsLikeText(const RangeFacts& range) {
@@ -112,8 +105,7 @@ bool HasOneSize(const RangeFacts& range) {
 
 constexpr Rule<bool(const RangeFacts&)> kListingNeeds[] = {
     {"listing: one weight", Holds<&Block::FontWeightContinuous>},
-    {"listing: plain ASCII lines without full stops",
-     [](const RangeFacts& range) { return !range.Any(IsNoListingLine); }},
+    {"listing: plain ASCII lines without full stops", Holds<&Block::MayAllBeListing>},
     {"listing: one size", HasOneSize},
     {"listing: signs that programs use", [](const RangeFacts& range) { return !ReadsLikeText(range); }},
 };

@@ -239,10 +239,12 @@ bool BeginsCaption(const ColumnTextLine& line, const CJXQDFLR_FloatRange& column
 bool PartsCaptions(const Gap& gap) {
   constexpr ptrdiff_t kLongestCaption = 5;  // lines
   const auto lines = CollectLinesOverlappingSpan(gap.Region(), gap.RowsAcross());
-  const auto captions = std::ranges::find_if(lines, [&](const ColumnTextLine& line) {
+  const auto are_captions = [&](const ColumnTextLine& line) {
     return BeginsCaption(line, gap.Before().extent) && BeginsCaption(line, gap.After().extent);
-  });
-  return captions != lines.end() && lines.end() - captions <= kLongestCaption;
+  };
+  // The last lines first: few regions need more.
+  const auto last = lines.end() - std::min(std::ssize(lines), kLongestCaption);
+  return std::any_of(last, lines.end(), are_captions) && std::none_of(lines.begin(), last, are_captions);
 }
 
 // ---- Labels that count on from line to line
