@@ -83,6 +83,21 @@ void Rule(TestPage& page, int rows, int columns, float width = 0.75f) {
   for (int i = 0; i <= columns; ++i) page.Line({kLeft + kWide * i, kTop}, {kLeft + kWide * i, bottom}, width);
 }
 
+// Titles and a total in boxes, with nothing between their columns in the rows of the body.
+void RuleTitlesAndTotal(TestPage& page, int rows, int columns, bool has_sides) {
+  const float right = kLeft + kWide * columns, bottom = kTop - kHigh * rows;
+  for (const int i : {0, 1, rows - 1, rows}) page.Line({kLeft, kTop - kHigh * i}, {right, kTop - kHigh * i});
+  for (int i = 0; i <= columns; ++i) {
+    const float x = kLeft + kWide * i;
+    if (has_sides && i % columns == 0) {
+      page.Line({x, kTop}, {x, bottom});
+    } else {
+      page.Line({x, kTop}, {x, kTop - kHigh});
+      page.Line({x, bottom + kHigh}, {x, bottom});
+    }
+  }
+}
+
 void RuleCellByCell(TestPage& page, int rows, int columns, float width) {
   for (int row = 0; row <= rows; ++row) {
     for (int column = 0; column <= columns; ++column) {
@@ -446,6 +461,27 @@ TEST(TablesOnPages, KeepTheirCells) {
        "/ "
        "Loss of letters of value | If any letter is lost that may be of some value, the office writes to the "
        "person ."},
+      {"titles and a total in boxes, in a frame",
+       [](auto& page) {
+         Write(page, kNumbers);
+         RuleTitlesAndTotal(page, 4, 3, /*has_sides=*/true);
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"titles and a total in boxes, without a frame",
+       [](auto& page) {
+         Write(page, kNumbers);
+         RuleTitlesAndTotal(page, 4, 3, /*has_sides=*/false);
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"a title between boxes, with a blank where their columns meet",
+       [](auto& page) {
+         Write(page, {{"Item", "2021", "2022"}, {}, {"Wood", "31", "33"}});
+         const float middle = kLeft + 2 * kWide, y = kTop - 13 - kHigh;
+         page.Text("Second", {.x = middle - 37, .y = y, .size = 10, .font = "Helvetica"});
+         page.Text("half", {.x = middle + 2, .y = y, .size = 10, .font = "Helvetica"});
+         RuleTitlesAndTotal(page, 3, 3, /*has_sides=*/true);
+       },
+       "Item | 2021 | 2022 / Second half (1x3) / Wood | 31 | 33"},
       {"the names of the rows outside the grid",
        [](auto& page) {
          Write(page, {{"", "2021", "2022"}, {"Bolts", "12", "15"}, {"Nuts", "", ""}, {"Wood", "31", "33"}});

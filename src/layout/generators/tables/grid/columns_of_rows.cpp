@@ -86,11 +86,14 @@ float PlaceOfLine(const TableRegion& region, int line, CJXQDFLR_IntRange rows) {
   return region.PageBox({line, rows.begin, 1, rows.Length()}).Horizontal().Center();
 }
 
-// Whether the lines cross no text of the band, and nearly all columns between them have some.
-bool DivideTexts(const TableRegion& region, std::span<const float> lines, CJXQDFLR_IntRange rows) {
+// Whether the lines cross no text of the band, and nearly all columns between them have some. The blanks of a
+// single line of text may lie at them by chance: if `is_doubtful`, it needs text in all columns.
+bool DivideTexts(const TableRegion& region, std::span<const float> lines, CJXQDFLR_IntRange rows,
+                 bool is_doubtful) {
   constexpr float kTouching = 0.5f;  // points
   const CJXQDFLR_FloatRange band = region.PageBox({0, rows.begin, 1, rows.Length()}).Vertical();
   std::vector<bool> has_text(lines.size() + 1);
+  CJXQDFLR_RangeList text_lines;
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
     if (!entry.element->IsText() || !band.ContainsValue(BoxOf(*entry.element).Vertical().Center())) continue;
     for (const ElementMark& mark : entry.marks) {
@@ -98,9 +101,11 @@ bool DivideTexts(const TableRegion& region, std::span<const float> lines, CJXQDF
       const auto next = std::ranges::upper_bound(lines, text.lo + kTouching);
       if (next != lines.end() && *next < text.hi - kTouching) return false;
       has_text[next - lines.begin()] = true;
+      text_lines.InsertRange(mark.place.rect.Vertical());
     }
   }
-  return std::ranges::count(has_text, true) >= std::ssize(lines);
+  const bool needs_all = is_doubtful && text_lines.Count() < 2;
+  return std::ranges::count(has_text, true) >= std::ssize(lines) + needs_all;
 }
 
 }  // namespace
@@ -114,10 +119,17 @@ void CompleteColumnsOfRows(TableRegion& region, bool has_even_rows) {
   if (bands.size() < 2 || model->lines.size() < fewest_lines) return;
   std::vector<float> places;
   for (const int line : model->lines) places.push_back(PlaceOfLine(region, line, model->rows));
-  for (const RowBand& band : bands) {
-    // Open sides tell the text between two tables from a row.
-    const bool is_open = model->has_sides && !band.has_sides;
-    if (is_open || !band.lines.empty() || !DivideTexts(region, places, band.rows)) continue;
+  for (size_t i = 0; i < bands.size(); ++i) {
+    const RowBand& band = bands[i];
+    // Open sides tell the text between two tables from a row, and where all lines are drawn, a cell may lie
+    // across columns. Between titles and a total with the same lines both are rows of the table.
+    const bool is_doubtful = region.kind == TableKind::kRuled || (model->has_sides && !band.has_sides);
+    const bool is_between_boxes = i > 0 && i + 1 < bands.size() && bands[i - 1].lines == model->lines &&
+                                  bands[i + 1].lines == model->lines;
+    if (!band.lines.empty() || (is_doubtful && !is_between_boxes) ||
+        !DivideTexts(region, places, band.rows, is_doubtful)) {
+      continue;
+    }
     for (const int line : model->lines)
       MarkRectRuling(picture, {line, band.rows.begin, 1, band.rows.Length()});
   }

@@ -6,6 +6,7 @@
 #include "layout/generators/tables/frame/framed_section.h"
 #include "layout/generators/tables/frame/ruled_drawings.h"
 #include "layout/generators/tables/frame/ruling_groups.h"
+#include "layout/generators/tables/grid/columns_of_rows.h"
 #include "layout/generators/tables/grid/drawn_segments.h"
 #include "layout/generators/tables/grid/grid_completion.h"
 #include "layout/generators/tables/grid/grid_review.h"
@@ -157,6 +158,7 @@ constexpr GridRule kCompletesGrid[] = {
 }  // namespace
 
 bool BuildRuledGrid(TableRegion& region) {
+  CompleteColumnsOfRows(region, false);
   if (!ExtractRulingLines(region)) return false;
   if (TryGutterGrid(region)) return true;
   GridStage stage{region, MeasureElementCoverage(region).value_or(ElementCoverage{1, 1})};
