@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <ranges>
 #include <span>
 #include <unordered_map>
 #include <utility>
@@ -151,10 +153,24 @@ bool IsLoneBullet(const CJXQPDF_TextObject& text) {
   return bullets == 1;
 }
 
+// By their places in the present order.
+using Places = std::unordered_map<const CJXQPDF_TextObject*, double>;
+
+void Move(OrderedTexts& texts, const Places& new_places) {
+  if (new_places.empty()) return;
+  std::vector<std::pair<double, PlacedText>> placed;
+  for (const PlacedText& text : texts.objects) {
+    const auto place = new_places.find(text.object);
+    placed.emplace_back(place == new_places.end() ? static_cast<double>(placed.size()) : place->second, text);
+  }
+  std::ranges::stable_sort(placed, {}, &std::pair<double, PlacedText>::first);
+  std::ranges::copy(placed | std::views::values, texts.objects.begin());
+}
+
 // Some programs paint the bullets of a page after all its texts. They are read before the line that they
 // begin.
 void BringBulletsToTheirLines(OrderedTexts& texts) {
-  std::unordered_map<const CJXQPDF_TextObject*, double> places;
+  Places places, new_places;
   std::vector<std::pair<const CJXQPDF_TextObject*, const CJXQPDF_TextObject*>>
       strays;  // with their neighbours
   for (size_t i = 0; i < texts.objects.size(); ++i) {
@@ -168,13 +184,53 @@ void BringBulletsToTheirLines(OrderedTexts& texts) {
     if (line && line->size() > 1 && line->front().object == object)
       strays.emplace_back(object, (*line)[1].object);
   }
-  if (strays.empty()) return;
-
   for (const auto& [bullet, neighbour] : strays) {
     if (const auto place = places.find(neighbour); place != places.end())
-      places[bullet] = place->second - 0.5;
+      new_places[bullet] = place->second - 0.5;
   }
-  std::ranges::stable_sort(texts.objects, {}, [&](const PlacedText& text) { return places[text.object]; });
+  Move(texts, new_places);
+}
+
+// Labels of charts and heads of narrow columns may run up or down the page. They are read where they were
+// painted; notes in the margin come last.
+void BringTurnedLabelsBack(OrderedTexts& texts, const CJXQPDF_Page& page) {
+  constexpr int kFewestLetters = 3;  // single signs are often arrows, or part of a logo
+  const auto is_turned = [](const PlacedText& text) {
+    const CJXQ_Matrix m = text.ToPage();
+    return std::abs(m.a) < kSinFiveDegrees * std::abs(m.b) && !text.object->GetFont()->IsVerticalCIDFont();
+  };
+  const int64_t turned = std::ranges::count_if(texts.objects, is_turned);
+  if (turned == 0 || 2 * turned > std::ssize(texts.objects)) return;
+
+  CJXQ_FloatRect body;
+  Places places, labels;
+  for (size_t i = 0; i < texts.objects.size(); ++i) {
+    if (!IsUpright(texts.objects[i])) continue;
+    body.UnionNonEmpty(texts.objects[i].Box());
+    places[texts.objects[i].object] = static_cast<double>(i);
+  }
+  const auto is_label = [&](const PlacedText& text) {
+    const std::vector<PlacedText>* const line = texts.lines.GetLineTexts(text.object);
+    if (!line || !is_turned(text)) return false;
+    CJXQ_FloatRect box;
+    int letters = 0;
+    for (const PlacedText& part : *line) {
+      box.UnionNonEmpty(part.Box());
+      letters += part.object->CountChars();
+    }
+    const bool is_word =
+        letters >= kFewestLetters && box.Height() < static_cast<float>(letters) * box.Width();
+    return is_word && box.left > body.left && box.right < body.right;
+  };
+  std::optional<double> last_place;
+  for (const PlacedText& text : CollectTextObjects(page)) {
+    if (const auto place = places.find(text.object); place != places.end()) {
+      last_place = place->second;
+    } else if (last_place && is_label(text)) {
+      labels[text.object] = *last_place + 0.5;
+    }
+  }
+  Move(texts, labels);
 }
 
 bool MayBeLabelOrRow(const LinePiece& piece) {
@@ -244,6 +300,7 @@ OrderedTexts OrderTextObjects(CJXQPDF_Page& page, bool sort_line_objects) {
     if (!texts.objects.empty() && IsDuplicateTextObject(texts.objects.back(), text)) texts.objects.pop_back();
     texts.objects.push_back(text);
   }
+  BringTurnedLabelsBack(texts, page);
   BringBulletsToTheirLines(texts);
   ReadPartsInOrder(texts);
   BringLabelsBeforeTheirRows(texts);

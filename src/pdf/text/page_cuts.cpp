@@ -201,10 +201,10 @@ class PageCuts {
       if (best.early_foot) std::ranges::stable_partition(read_, is_above_foot);
       return;
     }
-    if (best.places.empty()) {
+    if (best.places.empty() || (has_joined_lines && PartsLabelsFromRows(best))) {
       std::vector<LinePiece> pieces;
       for (Block* const block : part) std::ranges::move(block->pieces, std::back_inserter(pieces));
-      // Blocks that reach around each other may be cut between their lines.
+      // Blocks that reach around each other, or belong to several rows, may be cut between their lines.
       if (part.size() > 1 && has_joined_lines) return ReadBlocks(std::move(pieces), /*joins_lines=*/false);
       std::ranges::move(pieces, std::back_inserter(read_));
       return;
@@ -216,6 +216,43 @@ class PageCuts {
       ReadPart(part.subspan(begin, end - begin), has_joined_lines);
       begin = end;
     }
+  }
+
+  // Labels that were painted after the values in their rows may look like a column that is read first.
+  bool PartsLabelsFromRows(const Cuts& cuts) const {
+    constexpr float kLeastCost = 0.8f;
+    if (cuts.cost < kLeastCost || from_sides_[1] == base::Side::Right) return false;
+    const std::span<const Block* const> order(cuts.order);
+    const auto first = order.first(cuts.places[0]), second = order.subspan(cuts.places[0]);
+    return StandBesideValues(first, second) || StandBesideValues(second, first);
+  }
+
+  static bool HasWideGaps(const Block& row) {
+    constexpr float kMostDense = 0.8f;  // words are nearer to each other
+    float width = 0;
+    for (const LinePiece& piece : row.pieces) {
+      for (const PlacedText& text : piece.texts) width += text.Box().Width();
+    }
+    return width < kMostDense * row.box.Width();
+  }
+
+  // Whether most lines have a short text or several beside them that were painted by themselves.
+  static bool StandBesideValues(std::span<const Block* const> blocks, std::span<const Block* const> others) {
+    constexpr float kSameBaseline = 0.3f, kOneRow = 1.5f;  // in font sizes, and in heights
+    int lines = 0, in_rows = 0;
+    for (const Block* const block : blocks) {
+      for (const LinePiece& line : block->pieces) {
+        if (line.box.IsEmpty()) continue;
+        ++lines;
+        in_rows += std::ranges::any_of(others, [&](const Block* other) {
+          const LinePiece& value = other->pieces[0];
+          return (other->lines == 0 || HasWideGaps(*other)) &&
+                 other->box.Height() < kOneRow * value.box.Height() &&
+                 std::abs(line.Baseline() - value.Baseline()) < kSameBaseline * value.FontSize();
+        });
+      }
+    }
+    return lines > 1 && 5 * in_rows >= 3 * lines;
   }
 
   bool ReadJumbledColumns(std::span<Block* const> part) {

@@ -197,6 +197,17 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "(d2) Tj "
        "30 0 Td (e2) Tj -90 12 Td (b1) Tj 0 -12 Td (b2) Tj",
        "a1 b1 c1 d1 e1|a2 b2 c2 d2 e2"},
+      {"labels painted after the values of all rows",
+       "60 0 Td (1) Tj 0 -12 Td (2) Tj 0 -12 Td (3) Tj -60 24 Td (a) Tj 0 -12 Td (b) Tj 0 -12 Td (c) Tj",
+       "a 1|b 2|c 3"},
+      {"a text painted after the one on its right",
+       "90 0 Td (the bell) Tj 0 -12 Td (and half) Tj 0 -12 Td (told all) Tj -90 24 Td (One hill) Tj 0 -12 "
+       "Td (by a lake) Tj 0 -12 Td (held it) Tj",
+       "One hill|by a lake|held it|the bell|and half|told all"},
+      {"a label that runs up beside its figures, and a note in the margin",
+       "(head) Tj 60 0 Td (of) Tj 0 1 -1 0 12 60 Tm (note) Tj 1 0 0 1 60 100 Tm (9) Tj 60 0 Td (8) Tj "
+       "0 1 -1 0 50 60 Tm (high) Tj 1 0 0 1 20 50 Tm (some) Tj 80 0 Td (text) Tj",
+       "head of|9 8|high|some text|note"},
       {"right to left", "/U 10 Tf (c 12 ba) Tj", "אב 12 ג"},
       {"a date does not turn the line", "/U 10 Tf (1/2/93 :ba) Tj", "\u05D0\u05D1: 1/2/93"},
       {"right to left within a line", "/U 10 Tf (i j c ba k) Tj", "i j אב ג k"},
