@@ -148,8 +148,20 @@ ColumnBlock& MergeColumnBlockInto(const ColumnContext& context, ColumnBlock& tar
   return target;
 }
 
-ColumnBlock JoinColumnBlocks(const ColumnContext& context, std::span<const ColumnBlock> blocks) {
+ColumnBlock JoinColumnBlocks(const ColumnContext& context, std::span<const ColumnBlock> blocks,
+                             JoinedStart* start) {
+  constexpr size_t kLongList = 128, kLastFew = 64;
   ColumnBlock all;
+  if (start && blocks.size() >= kLongList) {
+    if (start->first != blocks.data() || start->count > blocks.size()) {
+      *start = {blocks.data(), blocks.size() - kLastFew, {}};
+      for (const ColumnBlock& block : blocks.first(start->count)) {
+        MergeUnmeasured(context, start->joined, block);
+      }
+    }
+    all = start->joined;
+    blocks = blocks.subspan(start->count);
+  }
   for (const ColumnBlock& block : blocks) MergeUnmeasured(context, all, block);
   MeasureJoined(all);
   return all;

@@ -120,9 +120,10 @@ const CJXQDFLR_RangeList& CloseInnerGaps(const ColumnContext& context, ColumnBlo
   return *block.merged_gaps;
 }
 
-CJXQDFLR_RangeList MergeBlocksRangesInto(const ColumnContext& context, std::span<const ColumnBlock> blocks) {
+CJXQDFLR_RangeList MergeBlocksRangesInto(const ColumnContext& context, std::span<const ColumnBlock> blocks,
+                                         JoinedStart* start) {
   if (!HaveCommonGap(blocks)) return {};
-  return BlockMergedRanges(context, JoinColumnBlocks(context, blocks));
+  return BlockMergedRanges(context, JoinColumnBlocks(context, blocks, start));
 }
 
 ColumnBlock JoinedForTrial(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b) {

@@ -4,7 +4,7 @@
 
 #include <span>
 
-#include "layout/columnsplit/context/column_block.h"
+#include "layout/columnsplit/blocks/block_merge.h"
 
 namespace layout::ColumnSplit {
 
@@ -12,8 +12,9 @@ namespace layout::ColumnSplit {
 const CJXQDFLR_RangeList& BlockMergedRanges(const ColumnContext& context, const ColumnBlock& block);
 // The same, and closes all other gaps between the pieces for the rules that follow.
 const CJXQDFLR_RangeList& CloseInnerGaps(const ColumnContext& context, ColumnBlock& block);
-// The same as the first for several blocks, joined in that order.
-CJXQDFLR_RangeList MergeBlocksRangesInto(const ColumnContext& context, std::span<const ColumnBlock> blocks);
+// The same as the first for several blocks, joined in that order: see JoinColumnBlocks.
+CJXQDFLR_RangeList MergeBlocksRangesInto(const ColumnContext& context, std::span<const ColumnBlock> blocks,
+                                         JoinedStart* start = nullptr);
 
 ColumnBlock JoinedForTrial(const ColumnContext& context, const ColumnBlock& a, const ColumnBlock& b);
 // The gaps that a first look at the joined blocks leaves open: fewer filters have tried to close them.

@@ -18,6 +18,7 @@ namespace {
 struct JoinedForQuestions {
   // By the first band and the one after the last.
   std::map<std::tuple<int, int, JoinedLook>, CJXQDFLR_RangeList> gaps;
+  JoinedStart start;
 };
 
 struct QuestionJoinBudget {
@@ -52,13 +53,13 @@ const CJXQDFLR_RangeList& WideGapsOfBands(const ColumnContext& context, const CJ
                                           JoinedLook look) {
   const ColumnStrips& bands = GapContextStrips(context, Axis::Y);
   const CJXQDFLR_IntRange over = IndicesOver(bands.ranges, range);
-  auto& known = context.Keep<JoinedForQuestions>().gaps;
+  auto& [known, start] = context.Keep<JoinedForQuestions>();
   const auto [found, is_new] = known.try_emplace({over.begin, over.end, look});
   if (is_new) {
     const std::span<const ColumnBlock> blocks = std::span(bands.items).subspan(over.begin, over.Length());
     if (SpendOnTrial<QuestionJoinBudget>(context, CountPieces(context, blocks))) {
       found->second = look == JoinedLook::kFirst ? MergedBlocksGaps(context, blocks)
-                                                 : MergeBlocksRangesInto(context, blocks);
+                                                 : MergeBlocksRangesInto(context, blocks, &start);
     }
   }
   return found->second;

@@ -1,7 +1,8 @@
 // Closes gaps that are too narrow to mean anything: filters of filters.h.
 
 #include <algorithm>
-#include <set>
+#include <unordered_map>
+#include <vector>
 
 #include "layout/columnsplit/blocks/neighbour_joins.h"
 #include "layout/columnsplit/filters/filters.h"
@@ -14,30 +15,52 @@ namespace layout::ColumnSplit {
 
 namespace {
 
+// The boxes of a region's elements from left to right: all of them, and those of each page object.
+struct BoxesByStart {
+  struct Start {
+    CJXQDFLR_Rect box;
+    const CJXQDFLR_ContentElement* element;
+  };
+
+  BoxesByStart() = default;
+  explicit BoxesByStart(const ColumnContext& region) {
+    for (const CJXQDFLR_ContentElement* element : region.elements) {
+      all.push_back({BoxOf(region, *element), element});
+    }
+    std::ranges::stable_sort(all, {}, [](const Start& start) { return start.box.left; });
+    for (const Start& start : all) of_object[start.element->GetPageObjectIndex()].push_back(start.box);
+  }
+
+  std::vector<Start> all;
+  std::unordered_map<int, std::vector<CJXQDFLR_Rect>> of_object;
+};
+
 // A blank between words, which happens to stand at one place in all lines: each text that begins behind it
 // also has words before it.
 bool IsBlankInEachText(const Gap& gap) {
   constexpr float kWidestBlank = 0.45f, kWidestOfTypewriter = 1;  // in font sizes
   const ColumnContext& region = gap.Region();
-  const float size = gap.FontSize();
-  if (gap.Before().axis != Axis::X || gap.Width() > kWidestOfTypewriter * size) return false;
-  bool may_be_wide = true;
-  std::set<int> before;
-  std::vector<int> behind;
-  for (const CJXQDFLR_ContentElement* element : region.elements) {
-    const CJXQDFLR_Rect box = BoxOf(region, *element);
-    if (!RangesOverlap(box.Vertical(), gap.RowsAcross(), Touching::DoesNotCount)) continue;
-    const float start = box.left - gap.Range().lo;
-    if (start < 0) before.insert(element->GetPageObjectIndex());
-    if (start >= 0 && start < gap.Width() + size) {
-      const CJXQDFLR_TextElement* text = AsTextElement(element);
-      if (!text) return false;
-      may_be_wide = may_be_wide && text->GetFontUtils().IsFixedPitch(text->GetTextObject());
-      behind.push_back(element->GetPageObjectIndex());
+  const float size = gap.FontSize(), width = gap.Width(), begin = gap.Range().lo;
+  if (gap.Before().axis != Axis::X || width > kWidestOfTypewriter * size) return false;
+  const CJXQDFLR_FloatRange rows = gap.RowsAcross();
+  const auto is_beside = [&](const CJXQDFLR_Rect& box) {
+    return RangesOverlap(box.Vertical(), rows, Touching::DoesNotCount);
+  };
+  const auto begins_before = [&](const CJXQDFLR_Rect& box) { return box.left < begin && is_beside(box); };
+
+  const BoxesByStart& boxes =
+      region.Keep<UntilEdited<BoxesByStart>>().Get(region.job(), [&] { return BoxesByStart(region); });
+  const auto left = [](const BoxesByStart::Start& start) { return start.box.left; };
+  for (auto at = std::ranges::lower_bound(boxes.all, begin, {}, left);
+       at != boxes.all.end() && at->box.left - begin < width + size; ++at) {
+    if (!is_beside(at->box)) continue;
+    const CJXQDFLR_TextElement* text = AsTextElement(at->element);
+    if (!text || !std::ranges::any_of(boxes.of_object.at(text->GetPageObjectIndex()), begins_before) ||
+        (width > kWidestBlank * size && !text->GetFontUtils().IsFixedPitch(text->GetTextObject()))) {
+      return false;
     }
   }
-  return (may_be_wide || gap.Width() <= kWidestBlank * size) &&
-         std::ranges::all_of(behind, [&](int object) { return before.contains(object); });
+  return true;
 }
 
 bool IsStatement(const ColumnTextLine& line) {

@@ -1,5 +1,6 @@
 #include "layout/generators/tables/cuts/repeated_headers.h"
 
+#include "layout/basics/box_grid.h"
 #include "layout/generators/tables/cuts/band_scans.h"
 #include "layout/generators/tables/fill/measure/element_lines.h"
 #include "layout/generators/tables/fill/text/line_text.h"
@@ -61,14 +62,19 @@ std::optional<SectionCut> FindRepeatedHeaderSplit(const TableRegion& region) {
   const auto first = std::ranges::find_if(bands, [&](const PixelRect& band) {
     return std::abs(band.y - head_rows.begin) < 2 || std::abs(band.Rows().end - head_rows.end) < 2;
   });
+  std::vector<CJXQDFLR_Rect> boxes;
+  for (const CJXQDFLR_ContentElement* element : region.elements) boxes.push_back(BoxOf(*element));
+  const BoxGrid grid(boxes);
   for (size_t i = static_cast<size_t>(first - bands.begin()) + kLeastDistance; i < bands.size(); ++i) {
     const PixelRect& band = bands[i];
     if (band.y <= bands[head_index].Rows().end || std::abs(bands[head_index].height - band.height) > 1)
       continue;
     const CJXQDFLR_Rect place = BandOnPage(region, places, band);
     ElementList texts;
-    for (CJXQDFLR_ContentElement* element : region.elements) {
-      if (element->IsText() && place.Contains(BoxOf(*element))) texts.push_back(element);
+    for (const int element : grid.Meeting(place)) {
+      if (region.elements[element]->IsText() && place.Contains(boxes[element])) {
+        texts.push_back(region.elements[element]);
+      }
     }
     if (!StandInOneLine(texts)) continue;
     const std::vector<TableGridBand> rows = BuildRowBandsFromTextElements(texts);
