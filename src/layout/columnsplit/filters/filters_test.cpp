@@ -198,20 +198,25 @@ TEST(FirstOrderFilters, KnowListsFromColumns) {
   const std::vector<std::string_view> words = {
       "Anna    The first item of a list goes on", "        in a second line, below its text.",
       "Bert    The second item is short.", "Cyril   So is the third one, which ends it."};
-  const DrawnCase labels[] = {{"numbers", PaintingOrder::kLineByLine, 1, numbered},
-                              {"no numbers", PaintingOrder::kLineByLine, 2, words},
-                              {"codes that count on",
-                               PaintingOrder::kLineByLine,
-                               1,
-                               {"HARBOUR-1   Boats have to be back before the sun sets",
-                                "HARBOUR-2   Nets are hung up where nobody walks",
-                                "HARBOUR-3   Lamps are lit in the evening by all crews"}},
-                              {"codes in no order",
-                               PaintingOrder::kLineByLine,
-                               2,
-                               {"HARBOUR-7   Boats have to be back before the sun sets",
-                                "HARBOUR-2   Nets are hung up where nobody walks",
-                                "HARBOUR-5   Lamps are lit in the evening by all crews"}}};
+  const DrawnCase labels[] = {
+      {"numbers", PaintingOrder::kLineByLine, 1, numbered},
+      {"a short text below a heading with a number",
+       PaintingOrder::kLineByLine,
+       1,
+       {"4-C   Report of the summer programme", "None", "4-D   Report of the restaurant"}},
+      {"no numbers", PaintingOrder::kLineByLine, 2, words},
+      {"codes that count on",
+       PaintingOrder::kLineByLine,
+       1,
+       {"HARBOUR-1   Boats have to be back before the sun sets",
+        "HARBOUR-2   Nets are hung up where nobody walks",
+        "HARBOUR-3   Lamps are lit in the evening by all crews"}},
+      {"codes in no order",
+       PaintingOrder::kLineByLine,
+       2,
+       {"HARBOUR-7   Boats have to be back before the sun sets",
+        "HARBOUR-2   Nets are hung up where nobody walks",
+        "HARBOUR-5   Lamps are lit in the evening by all crews"}}};
   ExpectColumns(CJXQDFLR_ListNorm_FOFilter, labels);
 
   const DrawnCase contents[] = {
@@ -252,6 +257,19 @@ TEST(FirstOrderFilters, KnowListsFromColumns) {
       {"a table", PaintingOrder::kLineByLine, 2, {"Apples    north", "Plums     south", "Pears     west"}},
   };
   ExpectColumns(CJXQDFLR_InlineDisperseGapFitler, fields);
+}
+
+// From a number to the next tab stop it is more than the blank that other labels may have behind them.
+TEST(ListLabels, StandHalfAnInchBeforeTheirTexts) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 200, edition);
+    for (const float y : {150.f, 110.f}) {
+      page.Text(y > 130 ? "2" : "3", {.x = 50, .y = y, .size = 12, .font = "Helvetica"});
+      page.Text("Reports of the committee", {.x = 86, .y = y, .size = 12, .font = "Helvetica"});
+    }
+    page.Text("None", {.x = 86, .y = 130, .size = 12, .font = "Helvetica"});
+    EXPECT_EQ(ColumnsAfter(CJXQDFLR_ListNorm_FOFilter, page), 1);
+  }
 }
 
 TEST(FirstOrderFilters, KnowRowsOfBoxesToTickFromLists) {

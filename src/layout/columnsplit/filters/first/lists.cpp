@@ -50,9 +50,11 @@ class LabelColumns {
 
   bool operator()(const Gap& gap) {
     constexpr PerEdition<float> kNarrowText{.full = 7, .lite = 5};
+    constexpr float kTabStop = 37;  // points: half an inch, and the white before a letter
     const ColumnBlock &labels = gap.Before(), &texts = gap.After();
     const float width = labels.extent.Length(), text_width = texts.extent.Length();
-    if (width < 0.2f * unit_ || std::min(3 * width, 300.0f) > text_width || gap.Width() > 2.5f * unit_) {
+    if (width < 0.2f * unit_ || std::min(3 * width, 300.0f) > text_width ||
+        (gap.Width() > 2.5f * unit_ && texts.extent.lo - labels.extent.lo > kTabStop)) {
       return false;
     }
     const CJXQDFLR_RangeList facing = RangeListKeepOverlapping(labels.profile, texts.profile);
@@ -72,7 +74,8 @@ class LabelColumns {
          ParentSectionFlowJoinedRatio(region_).Share() > 0.66f)) {
       return false;
     }
-    if (!(width <= 2 * unit_ && text_width >= 3 * width && all_face && StandInLinesOf(labels, texts)) &&
+    const float label_width = all_face || width > 4 * unit_ ? width : WidestBeside(labels, texts);
+    if (!(label_width <= 2 * unit_ && text_width >= 3 * label_width && StandInLinesOf(facing, texts)) &&
         !DoLabelsPass(rows, labels, IsListNumberText) &&
         !DoLabelsPass(rows, labels, IsAllDigitsText, StringsAreConsecutiveNumbers) && !are_codes()) {
       return false;
@@ -105,9 +108,20 @@ class LabelColumns {
         [&](const std::vector<CJXQ_WideString>& texts) { return !test_all || test_all(texts); });
   }
 
-  bool StandInLinesOf(const ColumnBlock& labels, const ColumnBlock& texts) const {
-    const float shared = IntersectRangeLists(labels.profile, texts.profile).TotalLength();
-    return shared > 0.85f * labels.profile.TotalLength() &&
+  // A short line between two headings, such as "None", begins where their numbers do, and stands beside
+  // nothing.
+  float WidestBeside(const ColumnBlock& labels, const ColumnBlock& texts) const {
+    float widest = 0;
+    for (const ColumnTextLine& line : CollectLinesOverlappingSpan(region_, labels.cross_extent)) {
+      if (RangeListSpanOverlapping(line.profile, texts.extent).IsValid())
+        widest = std::max(widest, RangeListSpanOverlapping(line.profile, labels.extent).Length());
+    }
+    return widest;
+  }
+
+  bool StandInLinesOf(const CJXQDFLR_RangeList& labels, const ColumnBlock& texts) const {
+    const float shared = IntersectRangeLists(labels, texts.profile).TotalLength();
+    return shared > 0.85f * labels.TotalLength() &&
            !(is_column_ && ColumnsAgreeWithAncestor(region_, run_.Ranges(), run_.Blocks()));
   }
 
