@@ -134,13 +134,6 @@ bool CJXQDFLR_TextBlockProcessorState::HasColonLabelGap(CJXQDFLR_IntRange range)
 
 namespace {
 
-constexpr float kBlank = 0.3f;  // of the font size
-
-// Text that fills its line, as far as words allow.
-bool HadNoRoomAbove(const Line& above, const Line& line, float narrower = 0) {
-  return above.end_indent - narrower < line.first_token_length + kBlank * above.font_size;
-}
-
 // A word of letters; addresses on the web hold dots.
 bool BeginsWithPlainWord(const Line& line) {
   const std::u16string_view word = std::u16string_view(line.run_text).substr(0, line.run_text.find(u' '));
@@ -156,13 +149,13 @@ bool BreaksAnywhere(const Line& line) {
 // Small letters begin nothing, but for addresses and unmarked items.
 bool BeginsWithSmallLetter(const Line& line) {
   const std::u16string_view word = std::u16string_view(line.run_text).substr(0, line.run_text.find(u' '));
-  return GetCharClass(line.run_text.front()) == base::CharClass::LowerLetter && word.find(u'@') == word.npos;
+  return line.BeginsWith(base::CharClass::LowerLetter) && word.find(u'@') == word.npos;
 }
 
 bool IsInCapitals(const Line& line) {
-  return GetCharClass(line.run_text.front()) == base::CharClass::UpperLetter &&
-         std::ranges::none_of(line.run_text,
-                              [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; });
+  return line.BeginsWith(base::CharClass::UpperLetter) && std::ranges::none_of(line.run_text, [](char16_t c) {
+           return GetCharClass(c) == base::CharClass::LowerLetter;
+         });
 }
 
 // A line that ends with a number goes on, unless the one below does so too: "Telephone 555 20" above
@@ -225,14 +218,13 @@ bool BeginsWithYear(const Line& line) {
 Continuation ContinuationOf(const Line& above, const Line& line, float narrower) {
   using enum Continuation;
   constexpr int kFewestBlanks = 4, kFewestIdeographs = 12;
-  constexpr float kSameSize = 1.2f;  // points
-  constexpr float kRaggedEdge = 4;   // in font sizes
+  constexpr float kSameSize = 1.2f;    // points
+  constexpr float kRaggedEdge = 3.7f;  // in font sizes
   const auto is_plain = [](const Line& l) {
     const bool has_leader = (l.has_leader || l.has_leader_run) && !l.closes_open_bracket;
     return !l.run_text.empty() && !l.has_column_gaps && !has_leader;
   };
-  const bool is_lone_quote =
-      line.run_text.size() == 1 && GetCharClass(line.run_text.front()) == base::CharClass::FinalQuote;
+  const bool is_lone_quote = line.run_text.size() == 1 && line.BeginsWith(base::CharClass::FinalQuote);
   if (is_lone_quote) return kCertain;
   if (!is_plain(above) || !is_plain(line) || line.HasLabels() || above.HasOptions() ||
       !FloatNearlyEqual(above.font_size, line.font_size, kSameSize)) {
@@ -248,9 +240,9 @@ Continuation ContinuationOf(const Line& above, const Line& line, float narrower)
   if (std::ranges::count(above.run_text, u' ') < kFewestBlanks) {
     // A narrow column holds few words. "Weedkiller 6000" above "alum" are two of a list.
     return BeginsWithSmallLetter(line) && BeginsWithPlainWord(line) &&
-                   GetCharClass(above.run_text.front()) == base::CharClass::UpperLetter &&
+                   above.BeginsWith(base::CharClass::UpperLetter) &&
                    base::MajorClassOf(above.run_text.back()) != base::MajorClass::Number &&
-                   HadNoRoomAbove(above, line)
+                   !above.HasRoomFor(line)
                ? kCertain
                : kNone;
   }
@@ -258,15 +250,15 @@ Continuation ContinuationOf(const Line& above, const Line& line, float narrower)
   if (BeginsWithSmallLetter(line) || (IsInCapitals(above) && IsInCapitals(line))) {
     // The lines around may reach further.
     const bool ends_with_letter = base::MajorClassOf(above.run_text.back()) == base::MajorClass::Letter;
-    const float margin = (ends_with_letter ? kRaggedEdge : kBlank) * above.font_size;
+    const float margin = ends_with_letter ? kRaggedEdge * above.font_size : 0;
     if (!ends_with_letter && !IsOneOf(above.run_text.back(), U",&")) narrower = 0;
-    return above.end_indent - narrower < line.first_token_length + margin ? kCertain : kNone;
+    return above.HasRoomFor(line, narrower + margin) ? kNone : kCertain;
   }
   // "Mr. Clark" begins like "A. Results".
   const bool is_numbered = above.has_heading_number && IsDigitOfAnyWidth(above.run_text.front());
   const bool is_heading =
       is_numbered || (above.is_emphasized && (above.has_heading_number || !line.is_emphasized));
-  return HadNoRoomAbove(above, line, narrower) && !is_heading ? likely : kNone;
+  return above.HasRoomFor(line, narrower) || is_heading ? kNone : likely;
 }
 
 }  // namespace
@@ -278,8 +270,7 @@ bool CJXQDFLR_TextBlockProcessorState::ReadsOn(int index) const {
   const auto continuation = [this](int i) {
     return ContinuationOf(*lines[i - 1], *lines[i], NarrowerAbove(lines, i));
   };
-  const bool has_case = lines[index]->run_text.empty() ||
-                        GetCharClass(lines[index]->run_text.front()) != base::CharClass::OtherLetter;
+  const bool has_case = !lines[index]->BeginsWith(base::CharClass::OtherLetter);
   Continuation needed = Continuation::kCertain;
   if (continuation(index) == Continuation::kLikely) {
     // A name, say, may also begin something new, but not behind a full line of running text.
@@ -298,7 +289,7 @@ bool CJXQDFLR_TextBlockProcessorState::RepeatsFirstWord(int index) const {
   const size_t blank = line.run_text.find(u' ');
   if (blank == 0 || blank == CJXQ_WideString::npos) return false;
   // In running text, three lines may begin with the same word, but hardly with the same letter.
-  if (blank > 1 && HadNoRoomAbove(*lines[index - 1], line)) return false;
+  if (blank > 1 && !lines[index - 1]->HasRoomFor(line)) return false;
   const std::u16string_view word = std::u16string_view(line.run_text).substr(0, blank + 1);
   // "% Opens the gate, and" above "% waits for the boats": behind the sign of a comment, a sentence goes on.
   const auto goes_on_with = [&](const Line& other, base::CharClass letter) {
@@ -344,7 +335,7 @@ bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
            IsNextLabel(*lines[before], *lines[after]);
   };
   known = may_be_text && (base::MajorClassOf(last) == base::MajorClass::Letter || last == u',') &&
-          (HadNoRoomAbove(above, line) || BeginsWithYear(line)) &&
+          (!above.HasRoomFor(line) || BeginsWithYear(line)) &&
           (std::ranges::none_of(lines, is_item_beside) || is_counted_across());
   return known;
 }
@@ -358,16 +349,14 @@ bool CJXQDFLR_TextBlockProcessorState::SameRotation(CJXQDFLR_IntRange range) con
 }
 
 bool CJXQDFLR_TextBlockProcessorState::LinesJoinAsParagraph(CJXQDFLR_IntRange range) const {
-  constexpr float kBlank = 0.3f;  // of the font size
-  constexpr int kFewWords = 5;    // in a line of an address, say
+  constexpr int kFewWords = 5;  // in a line of an address, say
   const auto changes_color = [this](int i) {
     const Line &above = *lines[i - 1], &line = *lines[i];
     if (line.is_bracketed_number_only || (edition() == Edition::Full && IsUnderlineOnly(line))) return false;
     const float same_size = std::max(1.2f, 0.1f * std::min(above.font_size, line.font_size));
     // In running text a long word, such as a coloured address, may have had no room above.
     const bool is_text = std::ranges::count(above.run_text, u' ') >= kFewWords;
-    const float room = std::max(0.5f * block_mean_line_height,
-                                is_text ? line.first_token_length + kBlank * above.font_size : 0);
+    const float room = std::max(0.5f * block_mean_line_height, is_text ? line.RoomNeededBehind(above) : 0);
     const bool fills_line = above.end_indent + line.start_indent < room && !above.ends_with_sentence_mark &&
                             FloatNearlyEqual(above.font_size, line.font_size, same_size);
     return !fills_line && !IsNumberSeparatorChar(above.LastChar()) && !line.same_color_as_previous;
@@ -495,12 +484,7 @@ float WidestGap(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange
   float widest = (line.has_leading_leaders || line.has_leader) && line.is_contents_entry ? 1.7f : 1.6f;
   if (mean_gap > 1.9f * height) widest = 2;
   if (range.Length() == 2 && mean_gap > 1.6f * height) widest = 1.72f;
-  if (!above.ends_with_sentence_mark) {
-    const bool ends_with_mark = !above.run_text.empty() && IsPunctuation(above.run_text.back());
-    const float room = ends_with_mark ? line.line_height : 3;
-    if (room > above.end_indent + line.start_indent || line.first_token_length > above.end_indent) widest = 2;
-  }
-  return widest;
+  return above.IsWrappedBefore(line) ? 2 : widest;
 }
 
 // A short line between two long ones.
@@ -554,7 +538,7 @@ bool CJXQDFLR_TextBlockProcessorState::SpacingConsistent(CJXQDFLR_IntRange range
   const float step = std::fabs(BaselineDistance(range.end)) - std::fabs(BaselineDistance(range.end - 1));
   if (HasPageNumber(next) && HasPageNumber(last)) {
     if (std::fabs(step) <= 0.2f * height) return true;
-  } else if (std::fabs(step) <= kEven * height && (!above.HasLabels() || HadNoRoomAbove(above, last))) {
+  } else if (std::fabs(step) <= kEven * height && (!above.HasLabels() || !above.HasRoomFor(last))) {
     return true;  // no short items below each other, of which the second shows no label
   }
   if (above.end_indent + last.start_indent < 0.5f * height && last.run_text.size() < 3) return true;
@@ -607,8 +591,7 @@ bool IsWrappedInCell(const Line& above, const Line& line) {
       (is_number(above) && is_number(line))) {
     return false;
   }
-  const float word =
-      BreaksAnywhere(line) ? above.font_size : line.first_token_length + kBlank * above.font_size;
+  const float word = BreaksAnywhere(line) ? above.font_size : line.RoomNeededBehind(above);
   const float white = 2 * kPadding + (above.starts_with_open_quote ? kWhiteOfBracket : 0);
   return above.cell_start_indent + above.cell_end_indent < word + white * above.font_size;
 }

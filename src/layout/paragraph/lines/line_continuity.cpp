@@ -120,7 +120,6 @@ void CJXQDFLR_StatisticLine::CompareWithPreviousText() {
   constexpr size_t kShortest = 5, kLongest = 60, kCompared = 30;
   constexpr size_t kShortLine = 14, kMiddlingLine = 19;
   constexpr size_t kCommonLatin = 2, kCommonOther = 8;
-  constexpr float kBlank = 0.3f;  // in font sizes
   if (!content_->Previous()) return;
   const CJXQDFLR_StatisticLine& above = *content_->Previous();
   const auto [shorter, longer] = std::minmax({text.size(), above.text.size()});
@@ -134,8 +133,7 @@ void CJXQDFLR_StatisticLine::CompareWithPreviousText() {
   while (common <= compared && CharAt(text, common) == CharAt(above.text, common)) ++common;
   const bool are_latin = latin_only && above.latin_only, is_none_latin = !latin_only && !above.latin_only;
   // In a narrow column of text, "who" may follow "when".
-  const bool goes_on = !run_text.empty() && GetCharClass(run_text.front()) == base::CharClass::LowerLetter &&
-                       above.end_indent < first_token_length + kBlank * above.font_size;
+  const bool goes_on = BeginsWith(base::CharClass::LowerLetter) && !above.HasRoomFor(*this);
   repeats_previous_line = (longer <= kShortLine && are_latin && common >= kCommonLatin && !goes_on) ||
                           (longer <= kMiddlingLine && is_none_latin && common >= kCommonOther);
   if (repeats_previous_line) return;
@@ -144,6 +142,14 @@ void CJXQDFLR_StatisticLine::CompareWithPreviousText() {
   const int tolerated = std::max(static_cast<int>(0.2 * static_cast<double>(compared)), 4);
   repeats_previous_line = EditDistance(begin_of(above.text), begin_of(text)) < tolerated ||
                           (StartsWithBracketedTag(above.text) && StartsWithBracketedTag(text));
+}
+
+bool CJXQDFLR_StatisticLine::IsWrappedBefore(const CJXQDFLR_StatisticLine& below) const {
+  constexpr float kLeastRoom = 3;  // points
+  if (ends_with_sentence_mark) return false;
+  const bool ends_with_mark = !run_text.empty() && IsPunctuation(run_text.back());
+  return end_indent < below.first_token_length ||
+         end_indent + below.start_indent < (ends_with_mark ? below.line_height : kLeastRoom);
 }
 
 void CJXQDFLR_StatisticLine::DetectAlignedRowWithPrevious() {

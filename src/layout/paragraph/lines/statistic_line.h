@@ -14,6 +14,7 @@
 #include <span>
 #include <vector>
 
+#include "base/text/unicode_classes.h"
 #include "base/wide_string.h"
 #include "layout/basics/range_list.h"
 #include "layout/elements/fwd.h"
@@ -92,6 +93,9 @@ class LineWording : public LineMeasures {
 
   char16_t FirstChar() const { return text.empty() ? u'\0' : text.front(); }
   char16_t LastChar() const { return text.empty() ? u'\0' : text.back(); }
+  bool BeginsWith(base::CharClass letter) const {
+    return !run_text.empty() && GetCharClass(run_text.front()) == letter;
+  }
 
   std::vector<CJXQDFLR_TextWalkItem> text_runs;
   // Without spaces and in small letters, unless the line is a leaf. What is printed over itself, to look
@@ -201,6 +205,11 @@ class LineHead : public LineEntry {
   bool HasLabels() const { return !labels.empty(); }
   // Returns whether it belongs to a row of answers to choose from, such as "A. yes   B. no".
   bool HasOptions() const { return options_abc || options_ab || options_cd; }
+  // Returns the room that its first word would have needed behind the line above, with the blank before it.
+  float RoomNeededBehind(const LineMeasures& above) const {
+    constexpr float kBlank = 0.3f;  // in font sizes
+    return first_token_length + kBlank * above.font_size;
+  }
 
   float first_token_length = kNaN;  // from the line's start to the end of its first word; 0 without one
   float first_token_size = kNaN;    // the size of that word's text
@@ -267,6 +276,13 @@ class CJXQDFLR_StatisticLine : public LineHead {
   // Finds out whether the text flows around a figure that stands in the line. To be asked when the block has
   // its figures.
   void DetectRegionInGap();
+  // Returns whether the first word of the line below would have fitted behind its text, so that a paragraph
+  // may have ended here. The text may be set `narrower` than the block.
+  bool HasRoomFor(const LineHead& below, float narrower = 0) const {
+    return end_indent - narrower > below.RoomNeededBehind(*this);
+  }
+  // Returns whether its text goes on below, however wide the gap is: it fills the line, and ends no sentence.
+  bool IsWrappedBefore(const CJXQDFLR_StatisticLine& below) const;
 
   // ---- How it ends
 

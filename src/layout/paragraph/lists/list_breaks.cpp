@@ -46,14 +46,14 @@ bool SentenceIsOver(const ListBreak& b) {
 // Text that starts no further in than the label of the item above: white space parts them, the item ends with
 // a blank to fill in, or the text stands further out although it would have fitted above.
 bool IsBesideItem(const ListBreak& b) {
-  constexpr float kApart = 0.5f;                                         // of the mean line height
-  constexpr float kSamePlace = 0.3f, kFurtherOut = 0.5f, kBlank = 0.3f;  // of the font size
-  constexpr float kLongBlank = 5;                                        // the same
+  constexpr float kApart = 0.5f;                          // of the mean line height
+  constexpr float kSamePlace = 0.3f, kFurtherOut = 0.5f;  // of the font size
+  constexpr float kLongBlank = 5;                         // the same
   const Line& item = b.range.First();
   const float indent = b.line.start_indent - item.start_indent, size = item.font_size;
   if (!item.HasLabels() || b.line.HasLabels() || indent > kSamePlace * size) return false;
   return b.ExtraGap() > kApart * b.height || b.BlankBehind(b.above) > kLongBlank * size ||
-         (-indent > kFurtherOut * size && b.room > b.line.first_token_length + kBlank * size);
+         (-indent > kFurtherOut * size && b.HadRoomForNextWord());
 }
 
 // ---- Headings
@@ -130,13 +130,12 @@ bool IsAnswerBelowQuestion(const ListBreak& b) {
 // The line below goes on with the sentence no further in than the label of the item: this is the first line
 // of a paragraph with an indent.
 bool OpensIndentedParagraph(const ListBreak& b) {
-  constexpr float kIndent = 0.3f, kBlank = 0.3f;  // of the font size
+  constexpr float kIndent = 0.3f;  // of the font size
   const Line* next = b.block.StateGetItem(b.index + 1);
   const float size = b.line.font_size;
   return next && (!b.line.HasLabels() || b.line.is_false_number_label) && !next->HasLabels() &&
          !b.line.ends_with_sentence_mark && b.line.start_indent - next->start_indent > kIndent * size &&
-         next->start_indent - b.range.First().start_indent < kIndent * size &&
-         b.line.end_indent < next->first_token_length + kBlank * size &&
+         next->start_indent - b.range.First().start_indent < kIndent * size && !b.line.HasRoomFor(*next) &&
          FloatNearlyEqual(b.block.LineGapBefore(b.index + 1), b.block.block_mean_line_gap, 0.5f * b.height);
 }
 

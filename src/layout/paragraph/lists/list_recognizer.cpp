@@ -17,16 +17,9 @@ using Segments = std::vector<CJXQDFLR_ListSegment>;
 
 bool IsCutBefore(const RangeFacts& range, int index, float unit) {
   constexpr float kLargeGap = 1.8f, kLargeGapOfLooseText = 2;
-  const Line &above = range.At(index - 1), &line = range.At(index);
-  float largest = range.mean_gap > 1.9f * range.mean_height ? kLargeGapOfLooseText : kLargeGap;
-  if (!above.ends_with_sentence_mark) {
-    const bool ends_with_mark = !above.run_text.empty() && IsPunctuation(above.run_text.back());
-    const float room = ends_with_mark ? line.line_height : 3;
-    if (room > above.end_indent + line.start_indent || line.first_token_length > above.end_indent) {
-      largest = kLargeGapOfLooseText;
-    }
-  }
-  return range.block.LineGapBefore(index) > largest * unit;
+  const bool is_loose =
+      range.mean_gap > 1.9f * range.mean_height || range.At(index - 1).IsWrappedBefore(range.At(index));
+  return range.block.LineGapBefore(index) > (is_loose ? kLargeGapOfLooseText : kLargeGap) * unit;
 }
 
 Segments SplitListSegments(const RangeFacts& range, float unit) {

@@ -67,7 +67,6 @@ bool HasHeadingAfterSentence(const LineBreak& b, const RangeFacts& range) {
 
 bool AreSentences(const LineBreak& b, const RangeFacts& range) {
   constexpr float kNarrowLine = 60;  // points
-  constexpr float kBlank = 0.3f;     // of the font size
   const float height = range.mean_height, indent = IndentOfText(b);
   const Line &above = b.above, &line = b.line;
   const bool is_full = range.edition() == Edition::Full;
@@ -79,7 +78,7 @@ bool AreSentences(const LineBreak& b, const RangeFacts& range) {
                           FloatNearlyEqual(b.LengthAbove(), b.Length(), 2) &&
                           std::max(b.LengthAbove(), b.Length()) < kNarrowLine && AreBothLatin(b) &&
                           b.last == u')';
-  const bool ends_early = b.room > std::max(3 * height, line.first_token_length + kBlank * above.font_size);
+  const bool ends_early = b.room > 3 * height && b.HadRoomForNextWord();
   return (ends_early && std::fabs(indent) < 0.5f) ||
          (stops_short && closes_bracket && b.room > line.first_token_length) || indent > 1.9f * height ||
          (b.room > 30 * height && line.end_indent > 30 * height) ||
@@ -268,21 +267,14 @@ bool BeginsWithLabel(const Line& line) {
 // Indented at both sides, as quotations are: each line but the last is filled up to an edge that the range
 // has for itself.
 bool IsSetNarrower(const RangeFacts& range) {
-  constexpr float kLongLine = 22, kBlank = 0.3f;  // in font sizes
-  constexpr float kFilled = 0.7f;                 // of the longest line
-  float longest = 0, least_room = kNaN;
-  for (const Line& line : range.Lines()) {
-    longest = std::max(longest, range.block.LengthOf(line));
-    if (!(least_room <= line.end_indent)) least_room = line.end_indent;
-  }
-  if (range.Count() < 3 || longest < kLongLine * range.First().font_size) return false;
+  constexpr float kLongLine = 22;  // in font sizes
+  if (!AreLinesFilled(range, kLongLine)) return false;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const LineBreak b(range.block, i);
-    if (b.room - least_room > b.line.first_token_length + kBlank * b.above.font_size ||
-        b.LengthAbove() < kFilled * longest || std::fabs(b.Indent()) > 2 * range.mean_height) {
+    if (std::fabs(b.Indent()) > 2 * range.mean_height ||
+        (b.above.ends_with_sentence_mark && BeginsWithLabel(b.line))) {
       return false;
     }
-    if (b.above.ends_with_sentence_mark && BeginsWithLabel(b.line)) return false;
   }
   return true;
 }
@@ -339,8 +331,7 @@ bool IsCentredText(const RangeFacts& range) {
   int capitals = 0;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const Line &above = range.At(i - 1), &line = range.At(i);
-    capitals += !above.ends_with_sentence_mark && !line.run_text.empty() &&
-                GetCharClass(line.run_text.front()) == base::CharClass::UpperLetter;
+    capitals += !above.ends_with_sentence_mark && line.BeginsWith(base::CharClass::UpperLetter);
   }
   return 2 * capitals < range.Count() - 1;
 }

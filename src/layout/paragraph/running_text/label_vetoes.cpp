@@ -40,11 +40,10 @@ bool StopsShort(const LineBreak& b, float line_heights) {
 
 // "They were approx." above "300 people": the number had no room above, and no line around counts on.
 bool IsNumberInText(const LineBreak& b) {
-  constexpr int kFurthest = 5;    // lines
-  constexpr float kBlank = 0.3f;  // in font sizes
+  constexpr int kFurthest = 5;  // lines
   const int number = QuantityOf(b.line);
   if (number == 0 || QuantityOf(b.above) != 0 || std::fabs(b.Indent()) > b.line.font_size ||
-      b.room > b.line.first_token_length + kBlank * b.line.font_size) {
+      b.HadRoomForNextWord()) {
     return false;
   }
   const int end = std::min(b.index + kFurthest + 1, b.block.StateGetItemCount());
@@ -178,12 +177,11 @@ constexpr BreakVeto kNumeralVetoes[] = {
 
 // "1. Scope" above its text, of which much would have fitted beside it.
 bool IsNumberedTitle(const LineBreak& b) {
-  constexpr float kFree = 0.3f;   // of the block
-  constexpr float kBlank = 0.3f;  // of the font size
+  constexpr float kFree = 0.3f;  // of the block
   const bool breaks_anywhere = HasCjkCharacter(b.line.text);
   return b.above.HasLabels() && !b.line.HasLabels() && !b.above.is_false_number_label &&
          !(b.above.is_emphasized && b.line.is_emphasized) && b.room > kFree * b.block.LengthOfBlock() &&
-         (breaks_anywhere || b.room > b.line.first_token_length + kBlank * b.above.font_size);
+         (breaks_anywhere || b.HadRoomForNextWord());
 }
 
 constexpr BreakVeto kHeadingVetoes[] = {

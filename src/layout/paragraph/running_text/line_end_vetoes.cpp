@@ -111,8 +111,7 @@ bool IsBelowBlank(const LineBreak& b) {
   constexpr float kLongBlank = 5;  // in font sizes
   if (IsTypedBlank(b.above) && IsTypedBlank(b.line)) return true;
   const float blank = b.BlankBehind(b.above);
-  return blank > kLongBlank * b.above.font_size && !b.line.run_text.empty() &&
-         GetCharClass(b.line.run_text.front()) == base::CharClass::UpperLetter &&
+  return blank > kLongBlank * b.above.font_size && b.line.BeginsWith(base::CharClass::UpperLetter) &&
          (b.above.HasLabels() || blank > b.LengthAbove() / 2 ||
           b.BlankBehind(b.line) > kLongBlank * b.line.font_size);
 }
@@ -203,10 +202,9 @@ constexpr BreakVeto kTableVeto[] = {{"a row with gaps as between columns", IsTab
 }  // namespace
 
 bool GoesOnBesideLabel(const LineBreak& b) {
-  constexpr float kSamePlace = 0.5f, kBlank = 0.3f;  // in font sizes
+  constexpr float kSamePlace = 0.5f;  // in font sizes
   const std::optional<RangeGap> gap = Gaps(b.above.part_ranges).Widest();
-  if (!gap || b.line.has_column_gaps || b.line.HasLabels()) return false;
-  if (b.room > b.line.first_token_length + kBlank * b.above.font_size) return false;  // the text has ended
+  if (!gap || b.line.has_column_gaps || b.line.HasLabels() || b.HadRoomForNextWord()) return false;
   const float text = b.block.frame.Sign(kLineStart) > 0 ? gap->after.lo : gap->after.hi;
   return FloatNearlyEqual(text, b.line.line_start, kSamePlace * b.above.font_size);
 }

@@ -16,7 +16,7 @@ bool MayBeginAfresh(const LineBreak& b) {
   if (b.above.ends_with_hyphen || IsOneOf(b.last, U",，、-–—(&/") || b.line.run_text.empty()) return false;
   return std::fabs(b.Indent()) < b.line.line_height / 2 &&
          FloatNearlyEqual(b.above.font_size, b.line.font_size, 0.5f) &&
-         GetCharClass(b.line.run_text.front()) != base::CharClass::LowerLetter;
+         !b.line.BeginsWith(base::CharClass::LowerLetter);
 }
 
 // Further apart than lines with one and a half times the usual spacing.
@@ -47,14 +47,12 @@ bool AreSentencesAcrossEmptyLine(const LineBreak& b) {
   return true;
 }
 
-bool BeginsWithCapital(const Line& line) {
-  return GetCharClass(line.run_text.front()) == base::CharClass::UpperLetter;
-}
+bool BeginsWithCapital(const Line& line) { return line.BeginsWith(base::CharClass::UpperLetter); }
 
 // Text in scripts without capitals may break early for other reasons, such as a long foreign word.
-bool HadRoomForNextWord(const LineBreak& b) {
-  const float spare = (BeginsWithCapital(b.line) ? 0.5f : 8) * b.line.line_height;
-  return b.room > b.line.first_token_length + spare;
+bool StopsEarly(const LineBreak& b) {
+  constexpr float kSpare = 8;  // in line heights
+  return b.above.HasRoomFor(b.line, BeginsWithCapital(b.line) ? 0 : kSpare * b.line.line_height);
 }
 
 // Whether the lines around the break, as far as they are alike and evenly spaced, often had room for the next
@@ -63,7 +61,7 @@ bool HadRoomForNextWord(const LineBreak& b) {
 bool StopShort(const LineBreak& b, bool (*are_alike)(const LineBreak&), int fewest_breaks) {
   constexpr int kFurthest = 10, kManyBreaks = 4;
   constexpr float kEven = 0.15f;  // in font sizes
-  if (!are_alike(b) || (!BeginsWithCapital(b.line) && !HadRoomForNextWord(b))) return false;
+  if (!are_alike(b) || (!BeginsWithCapital(b.line) && !StopsEarly(b))) return false;
   const auto is_full = [](const LineBreak& other) { return other.room < other.above.line_height; };
   const float distance = b.block.BaselineDistance(b.index);
   int breaks = 0, early = 0, capitals = 0, full = 0;
@@ -74,7 +72,7 @@ bool StopShort(const LineBreak& b, bool (*are_alike)(const LineBreak&), int fewe
       return false;
     }
     ++breaks;
-    early += HadRoomForNextWord(other);
+    early += StopsEarly(other);
     full += is_full(other);
     capitals += BeginsWithCapital(other.line);
     return true;
@@ -88,10 +86,11 @@ bool StopShort(const LineBreak& b, bool (*are_alike)(const LineBreak&), int fewe
 
 bool HasDigit(const Line& line) { return std::ranges::any_of(line.text, IsDigitOfAnyWidth); }
 
-// A line without a sentence, such as "12 Mill Lane" or "Mon  9.00 - 17.00".
+// A line without a sentence, such as "12 Mill Lane", "+420 724 919" or "Mon  9.00 - 17.00".
 bool MayBeFact(const Line& line) {
   if (line.run_text.empty() || EndsSentence(line) || IsOneOf(line.LastChar(), U",;&/-–—")) return false;
-  return BeginsWithCapital(line) || GetCharClass(line.run_text.front()) == base::CharClass::Digit;
+  const base::MajorClass first = base::MajorClassOf(line.run_text.front());
+  return BeginsWithCapital(line) || first == base::MajorClass::Number || first == base::MajorClass::Symbol;
 }
 
 bool HasFewWords(const Line& line) {
@@ -127,7 +126,6 @@ bool EndsWithAmount(const Line& line) { return MayBeFact(line) && IsDigitOfAnyWi
 // word often had room, or all end with a number.
 bool AreAddressLines(const LineBreak& b) {
   constexpr int kFewestLines = 3;
-  constexpr float kBlank = 0.3f;  // in font sizes
   CJXQDFLR_IntRange lines = LinesAlike(b, HasFewWords);
   if (lines.end < b.block.StateGetItemCount() && b.block.ReadsOn(lines.end))
     --lines.end;  // text begins there
@@ -138,67 +136,47 @@ bool AreAddressLines(const LineBreak& b) {
     const Line& line = *b.block.lines[i];
     with_number += HasDigit(line);
     ending_with_number += IsDigitOfAnyWidth(line.LastChar());
-    early += i > lines.begin &&
-             b.block.lines[i - 1]->end_indent > line.first_token_length + kBlank * line.font_size;
+    early += i > lines.begin && LineBreak(b.block, i).HadRoomForNextWord();
   }
   return with_number > 0 && (early > 0 || ending_with_number == lines.Length());
 }
 
-struct WordCounts {
+// Whether all lines begin with a capital, and most words within them don't.
+bool BeginWithCapitals(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines) {
+  constexpr float kMostCapitals = 0.2f;
   int words = 0, capitals = 0;
-};
-
-// Of the words that do not begin the line.
-WordCounts CountInnerWords(const Line& line) {
-  WordCounts counts;
-  for (size_t k = 1; k < line.run_text.size(); ++k) {
-    if (line.run_text[k - 1] != u' ') continue;
-    const base::CharClass first = GetCharClass(line.run_text[k]);
-    counts.words += base::MajorOf(first) == base::MajorClass::Letter;
-    counts.capitals += first == base::CharClass::UpperLetter;
+  for (int i = lines.begin; i < lines.end; ++i) {
+    const CJXQ_WideString& text = block.lines[i]->run_text;
+    if (!BeginsWithCapital(*block.lines[i])) return false;
+    for (size_t k = 1; k < text.size(); ++k) {
+      if (text[k - 1] != u' ') continue;
+      words += base::MajorClassOf(text[k]) == base::MajorClass::Letter;
+      capitals += GetCharClass(text[k]) == base::CharClass::UpperLetter;
+    }
   }
-  return counts;
+  return capitals <= kMostCapitals * words;
 }
-
-// Text begins many lines with capitals only where most words have one.
-constexpr float kMostCapitals = 0.2f;
 
 // "Account of the rowing club: 1234 5678" above "Sort code of the branch office: 20 30 40".
 bool AreLongFacts(const LineBreak& b) {
   constexpr int kFewestLines = 4, kFewestNumbers = 2;
   const CJXQDFLR_IntRange lines = LinesAlike(b, MayBeFact);
-  if (lines.Length() < kFewestLines) return false;
-
-  int with_number = 0, words = 0, capitals = 0;
-  for (int i = lines.begin; i < lines.end; ++i) {
-    const Line& line = *b.block.lines[i];
-    if (!BeginsWithCapital(line)) return false;
-    with_number += HasDigit(line);
-    const WordCounts inner = CountInnerWords(line);
-    words += inner.words;
-    capitals += inner.capitals;
-  }
-  return with_number >= kFewestNumbers && capitals <= kMostCapitals * words;
+  int with_number = 0;
+  for (int i = lines.begin; i < lines.end; ++i) with_number += HasDigit(*b.block.lines[i]);
+  return lines.Length() >= kFewestLines && with_number >= kFewestNumbers && BeginWithCapitals(b.block, lines);
 }
 
 // "Call the plumber about the kitchen tap" above "Pay the electricity bill" and "Return the library books":
 // all lines but the longest had room for the next word, so that one is no wrap either.
 bool AreNotices(const LineBreak& b) {
-  constexpr int kFewestLines = 3, kMostWords = 9;  // the latter but for the first; text fills longer lines
+  constexpr int kFewestLines = 3, kMostBlanks = 9;  // text fills longer lines
   const CJXQDFLR_IntRange lines = LinesAlike(b, MayBeFact);
-  if (lines.Length() < kFewestLines) return false;
-
-  int full = 0, words = 0, capitals = 0;
+  int full = 0;
   for (int i = lines.begin; i < lines.end; ++i) {
-    const Line& line = *b.block.lines[i];
-    if (!BeginsWithCapital(line)) return false;
-    if (i > lines.begin) full += !HadRoomForNextWord(LineBreak(b.block, i));
-    const WordCounts inner = CountInnerWords(line);
-    if (inner.words > kMostWords) return false;
-    words += inner.words;
-    capitals += inner.capitals;
+    if (std::ranges::count(b.block.lines[i]->run_text, u' ') > kMostBlanks) return false;
+    full += i > lines.begin && !StopsEarly(LineBreak(b.block, i));
   }
-  return full <= 1 && capitals <= kMostCapitals * words;
+  return lines.Length() >= kFewestLines && full <= 1 && BeginWithCapitals(b.block, lines);
 }
 
 }  // namespace

@@ -137,12 +137,12 @@ bool AreQuestions(const TwoLines& t) {
 bool AreShortStatements(const TwoLines& t) {
   constexpr float kSamePlace = 0.5f, kSpare = 2;  // in line heights
   constexpr size_t kShortWord = 3;
-  const std::u16string_view first = t.first.run_text, second = t.second.run_text;
+  const std::u16string_view first = t.first.run_text;
   const std::u16string_view last_word = first.substr(first.rfind(u' ') + 1);
   const auto is_small = [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; };
   const bool goes_on = (last_word.size() <= kShortWord && std::ranges::all_of(last_word, is_small)) ||
                        IsOneOf(t.first.LastChar(), U",-–&/(");
-  return !goes_on && !second.empty() && GetCharClass(second.front()) == base::CharClass::UpperLetter &&
+  return !goes_on && t.second.BeginsWith(base::CharClass::UpperLetter) &&
          std::fabs(t.first.start_indent - t.second.start_indent) < kSamePlace * t.height &&
          t.first.end_indent > t.second.first_token_length + kSpare * t.height;
 }

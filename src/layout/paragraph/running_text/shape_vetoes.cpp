@@ -168,13 +168,12 @@ bool HasLetter(std::u16string_view text) {
 // In running text too the gaps between words may be as wide as in a list, and a comma between ideographs
 // leaves one. There the next word had no room above. Signs without letters are bullets, or lines of a tree.
 bool IsFirstWordOfText(const LineBreak& b) {
-  constexpr float kBlank = 0.3f, kLongLine = 8;  // in font sizes
+  constexpr float kLongLine = 8;  // in font sizes
   const CJXQDFLR_RangeList& pieces = b.line.ink_ranges;
   const CJXQ_WideString word = b.line.content().TextIn(pieces.Front());
   if (!HasLetter(word) || base::MajorClassOf(word.front()) == base::MajorClass::Symbol) return false;
   if (IsPunctuation(word.back()) && !IsColonChar(word.back())) return true;
-  if (GetCharClass(b.line.run_text.front()) == base::CharClass::UpperLetter ||
-      b.LengthAbove() < kLongLine * b.above.font_size) {
+  if (b.line.BeginsWith(base::CharClass::UpperLetter) || b.LengthAbove() < kLongLine * b.above.font_size) {
     return false;
   }
   const auto has_value = [](const Line& line) {
@@ -183,8 +182,8 @@ bool IsFirstWordOfText(const LineBreak& b) {
   const auto is_set_apart = [](const Line& line) {
     return FloatNearlyEqual(line.coarse_ranges.Front().Length(), line.ink_ranges.Front().Length());
   };
-  return b.room < b.line.first_token_length + kBlank * b.above.font_size && !is_set_apart(b.above) &&
-         !is_set_apart(b.line) && !has_value(b.above) && !has_value(b.line);
+  return !b.HadRoomForNextWord() && !is_set_apart(b.above) && !is_set_apart(b.line) && !has_value(b.above) &&
+         !has_value(b.line);
 }
 
 // The same first word, set apart.

@@ -58,21 +58,10 @@ float WidestGapOnBackdrop(const RangeFacts& range, float elsewhere) {
 constexpr float kWidestGap = 2.2f, kWidestBetweenLatinLines = 1.4f, kWidestBetweenOthers = 1.8f;
 constexpr float kHardlyWider = 6.5f;  // points
 
-// The line above could not have held the next word, so it says nothing about the text's end that the gap is
-// wide.
-bool IsLoose(const LineBreak& b) {
-  constexpr float kLeastRoom = 3;  // points
-  if (b.above.ends_with_sentence_mark) return false;
-  if (b.room < b.line.first_token_length) return true;
-  const char16_t last = b.above.run_text.empty() ? u'\0' : b.above.run_text.back();
-  const float room = IsPunctuation(last) ? b.line.line_height : kLeastRoom;
-  return room > b.room + b.line.start_indent;
-}
-
 // Several words without room for the next one, which is no beginning.
 bool ReadsOn(const LineBreak& b) {
-  return IsLoose(b) && b.above.run_text.find(u' ') != b.above.run_text.npos && !b.line.run_text.empty() &&
-         GetCharClass(b.line.run_text.front()) == base::CharClass::LowerLetter;
+  return b.above.IsWrappedBefore(b.line) && b.above.run_text.find(u' ') != b.above.run_text.npos &&
+         b.line.BeginsWith(base::CharClass::LowerLetter);
 }
 
 // Between lines of text. 0 for a low line, such as a rule.
@@ -107,7 +96,7 @@ bool AreBaselinesEven(const RangeFacts& range) {
 struct RangeGaps {
   bool are_uneven = false;
   float last = 0;  // without the room that a figure takes up
-  bool last_is_loose = false;
+  bool last_is_wrapped = false;
   float widest = 0;
 };
 
@@ -123,14 +112,14 @@ RangeGaps MeasureGaps(const RangeFacts& range) {
   RangeGaps gaps;
   for (int i = range.lines.begin + 1; i < range.lines.end && !gaps.are_uneven; ++i) {
     const LineBreak b(range.block, i);
-    const bool is_loose = IsLoose(b), is_last = i == range.lines.end - 1;
+    const bool is_wrapped = b.above.IsWrappedBefore(b.line), is_last = i == range.lines.end - 1;
     float gap = GapBefore(range, i);
     gaps.last = gap;
     gaps.widest = std::max(gaps.widest, gap);
-    gaps.last_is_loose = is_loose;
+    gaps.last_is_wrapped = is_wrapped;
     if (b.line.has_figure_child) gap += (b.line.line_height - b.line.font_size) / 2;
 
-    const float widest = is_loose                                  ? kWidestGap
+    const float widest = is_wrapped                                ? kWidestGap
                          : b.above.latin_only && b.line.latin_only ? kWidestBetweenLatinLines
                                                                    : kWidestBetweenOthers;
     gaps.are_uneven = (gap - height > kHardlyWider && gap > widest * height) ||
@@ -141,7 +130,7 @@ RangeGaps MeasureGaps(const RangeFacts& range) {
       continue;
     }
     const bool is_abstract = i == range.lines.begin + 1 && b.above.text.starts_with(u"abstract");
-    const bool is_excused = is_abstract || (is_loose && gap - mean < kLooseUnevenness * height);
+    const bool is_excused = is_abstract || (is_wrapped && gap - mean < kLooseUnevenness * height);
     if (gap - mean > unevenness * height && !is_excused) {
       if (!are_baselines_even) are_baselines_even = AreBaselinesEven(range);
       gaps.are_uneven |= !*are_baselines_even;
@@ -150,7 +139,8 @@ RangeGaps MeasureGaps(const RangeFacts& range) {
     gaps.are_uneven |= is_last && range.lines.end == range.block.StateGetItemCount() &&
                        range.block.LengthOfBlock() < kNarrowBlock && !IsNumberSeparatorChar(last_char) &&
                        StepOfHeight(b.above, b.line) > 1.1f && gaps.last > 0.9f * height &&
-                       !(is_loose && range.Count() > 2 && AreBaselinesEven(range)) && b.line.text.size() > 4;
+                       !(is_wrapped && range.Count() > 2 && AreBaselinesEven(range)) &&
+                       b.line.text.size() > 4;
   }
   return gaps;
 }
@@ -158,7 +148,7 @@ RangeGaps MeasureGaps(const RangeFacts& range) {
 // ---- The lines around the range
 
 // By how much the last gap may exceed the one below it, in line heights.
-float AllowedStepBelow(const RangeFacts& range, const Line& next, bool last_is_loose) {
+float AllowedStepBelow(const RangeFacts& range, const Line& next, bool last_is_wrapped) {
   const Line& last = range.Last();
   const Line& above = range.At(range.lines.end - 2);
   const float height = range.mean_height;
@@ -184,7 +174,7 @@ float AllowedStepBelow(const RangeFacts& range, const Line& next, bool last_is_l
   }
   if (height_step - next_height_step > 5 && next_height_step < 0.5f && last.end_indent > 10 * height)
     allowed = 0.62f;
-  if (last.ends_with_sentence_mark && last.end_indent > 1.5f * height && last_is_loose) allowed = 1;
+  if (last.ends_with_sentence_mark && last.end_indent > 1.5f * height && last_is_wrapped) allowed = 1;
   return allowed;
 }
 
@@ -206,7 +196,7 @@ bool LastLineBelongsBelow(const RangeFacts& range, const RangeGaps& gaps) {
     if (is_small && (next->start_indent > 15 * height || next->line_end > 15 * height)) return false;
   }
   if (!next) return false;
-  const float allowed = AllowedStepBelow(range, *next, gaps.last_is_loose) * height;
+  const float allowed = AllowedStepBelow(range, *next, gaps.last_is_wrapped) * height;
   return gaps.last - GapBefore(range, below) > allowed &&
          block.CentreDistance(below - 1) - block.CentreDistance(below) > allowed;
 }

@@ -25,6 +25,7 @@ struct LineBreak {
 
   float LengthAbove() const { return block.LengthOf(above); }
   float Length() const { return block.LengthOf(line); }
+  bool HadRoomForNextWord() const { return above.HasRoomFor(line); }
   // Returns how much further in the lower line starts.
   float Indent() const { return line.start_indent - above.start_indent; }
   // Returns the length of the rule or box behind the text of a line, which is there to be filled in.

@@ -59,27 +59,30 @@ bool IsLongSentence(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntR
          block.lines[lines.end - 1]->LastChar() == u'.';
 }
 
-bool HasFilledCentredLines(const RangeFacts& range) {
+bool AreLinesFilled(const RangeFacts& range, float least_length) {
   constexpr int kFewestLines = 3;
-  constexpr float kLongLine = 12, kBlank = 0.3f;  // in font sizes
-  constexpr float kFilled = 0.7f;                 // of the longest line
+  constexpr float kFilled = 0.7f;  // of the longest line
   if (range.Count() < kFewestLines) return false;
   float longest = 0;
   for (const auto& line : range.Lines()) longest = std::max(longest, range.block.LengthOf(line));
-  if (longest < kLongLine * range.First().font_size) return false;
-
-  const auto centre = [&](const RangeFacts::Line& line) {
-    return range.block.frame.Along(line.bbox).Center();
-  };
+  if (longest < least_length * range.First().font_size) return false;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const LineBreak b(range.block, i);
-    if (!FloatNearlyEqual(centre(b.above), centre(b.line), range.mean_height / 2) ||
-        b.LengthAbove() < kFilled * longest ||
-        longest - b.LengthAbove() > b.line.first_token_length + kBlank * b.above.font_size) {
+    if (b.LengthAbove() < kFilled * longest || longest - b.LengthAbove() > b.line.RoomNeededBehind(b.above))
       return false;
-    }
   }
   return true;
+}
+
+bool HasFilledCentredLines(const RangeFacts& range) {
+  constexpr float kLongLine = 12;  // in font sizes
+  const auto has_other_centre = [&](int i) {
+    const LineBreak b(range.block, i);
+    return !FloatNearlyEqual(range.block.frame.Along(b.above.bbox).Center(),
+                             range.block.frame.Along(b.line.bbox).Center(), range.mean_height / 2);
+  };
+  return AreLinesFilled(range, kLongLine) &&
+         std::ranges::none_of(std::views::iota(range.lines.begin + 1, range.lines.end), has_other_centre);
 }
 
 }  // namespace layout

@@ -66,8 +66,10 @@ class RangeFacts {
 // Returns whether the lines end a sentence that is too long for a heading.
 bool IsLongSentence(const CJXQDFLR_TextBlockProcessorState& block, CJXQDFLR_IntRange lines);
 
-// Returns whether each line but the last is filled, and all stand around one centre. Serves three lines or
-// more.
+// Returns whether each line but the last is filled up to the longest, as far as its words allow, and that one
+// has `least_length` font sizes. Serves three lines or more.
+bool AreLinesFilled(const RangeFacts& range, float least_length);
+// The same for lines that all stand around one centre.
 bool HasFilledCentredLines(const RangeFacts& range);
 
 }  // namespace layout

@@ -22,14 +22,12 @@ float ShareOfBlock(const RangeFacts& range, const Line& line) {
 // first line while other text follows.
 bool IsRestOfHeading(const RangeFacts& range, int index) {
   constexpr float kTail = 0.1f, kFull = 0.8f;  // of the block
-  constexpr float kBlank = 0.4f;               // of the font size, with the white beside letters
   if (index != range.lines.begin + 1) return false;
   const Line &first = range.First(), &line = range.At(index);
   if (ShareOfBlock(range, line) < kTail && ShareOfBlock(range, first) > kFull) return true;
   const Line* next = range.block.StateGetItem(index + 1);
   const bool goes_on = next && next->is_emphasized && !next->has_heading_number;
-  return line.same_style_as_previous && !line.HasLabels() && !goes_on &&
-         line.first_token_length + kBlank * line.font_size > first.end_indent;
+  return line.same_style_as_previous && !line.HasLabels() && !goes_on && !first.HasRoomFor(line);
 }
 
 // One number a heading: "2 Results" above "2.1 Books" are two of them.
