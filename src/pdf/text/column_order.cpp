@@ -163,7 +163,7 @@ class ColumnOrder {
   }
 
   // Whether the column next to the gutter has lines that were broken where it ends.
-  bool IsRunningText(const Numbers& side, bool is_left) const {
+  bool IsBrokenAtGutter(const Numbers& side, bool is_left) const {
     float edge = is_left ? -INFINITY : INFINITY;
     for (const size_t i : side)
       edge = is_left ? std::max(edge, pieces_[i].box.right) : std::min(edge, pieces_[i].box.left);
@@ -215,7 +215,8 @@ class ColumnOrder {
     if (lines < kLeastLines) return;
     Numbers places = band;
     std::ranges::sort(places);
-    if (!IsPaintedAcross(places, gutter, lines) || !IsRunningText(left, true) || !IsRunningText(right, false))
+    if (!IsPaintedAcross(places, gutter, lines) || !IsBrokenAtGutter(left, true) ||
+        !IsBrokenAtGutter(right, false))
       return;
 
     Numbers order = places;

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 
+#include "layout/basics/running_text.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/generators/columns/splitters.h"
 
@@ -17,31 +18,28 @@ namespace {
 
 using namespace ColumnSplit;
 
-// Of the text's size and width: at most so large and so wide.
-constexpr float kSmaller = 0.92f, kNarrow = 0.5f;
-// Of its size: a number before a footnote or behind a running foot is narrower.
+// Of the text's size: a number before a footnote or behind a running foot is narrower.
 constexpr float kLeastWidth = 3;
 
 bool MayBeNotes(const ColumnBlock& block, float text_size) {
-  return block.font_size > 0 && block.font_size <= kSmaller * text_size && block.graphic_elements.empty() &&
-         block.line_elements.empty();
+  return block.font_size > 0 && block.font_size <= kSizeOfMarginNotes * text_size &&
+         block.graphic_elements.empty() && block.line_elements.empty();
 }
 
-// More than a few lines, most of them as long as the text is wide. In a table each has something beside it.
+// In a table each line has something beside it.
 bool IsTextWithNotes(const ColumnContext& context, const CJXQDFLR_FloatRange& text,
                      const CJXQDFLR_FloatRange& notes) {
-  constexpr int kFewLines = 3;
-  constexpr float kFull = 0.75f, kMostWithNotes = 0.8f;
-  int lines = 0, full = 0, with_notes = 0;
+  constexpr float kMostWithNotes = 0.8f;
+  std::vector<float> lengths;
+  int with_notes = 0;
   for (const ColumnTextLine& line : context.lines) {
     const float covered = RangeListKeepOverlapping(line.profile, {text}).TotalLength();
     if (!(covered > 0)) continue;
-    ++lines;
-    full += covered >= kFull * text.Length();
+    lengths.push_back(covered);
     with_notes += RangeListFindOverlapping(line.profile, notes) >= 0;
   }
-  return full > kFewLines && 2 * full > lines &&
-         static_cast<float>(with_notes) <= kMostWithNotes * static_cast<float>(lines);
+  return IsRunningText(lengths, text.Length()) &&
+         static_cast<float>(with_notes) <= kMostWithNotes * static_cast<float>(lengths.size());
 }
 
 }  // namespace
@@ -62,8 +60,8 @@ ColumnSplitProposal SplitOffMarginNotes(const ColumnContext& context) {
     };
     const CJXQDFLR_FloatRange notes = extent(edge, inner - step), text = extent(inner, last - edge);
     const CJXQDFLR_FloatRange gap = columns.ranges.GapAt(std::min(inner, inner - step));
-    if (notes.Length() > kNarrow * text.Length() || notes.Length() < kLeastWidth * size ||
-        gap.Length() < kSmaller * size || !IsTextWithNotes(context, text, notes)) {
+    if (notes.Length() > kWidthOfMarginNotes * text.Length() || notes.Length() < kLeastWidth * size ||
+        gap.Length() < kSizeOfMarginNotes * size || !IsTextWithNotes(context, text, notes)) {
       continue;
     }
     ColumnCut cut;

@@ -18,7 +18,7 @@ constexpr Rule<bool(const BandFacts&)> kNoHeader[] = {
     {"the header is an edge of a table",
      [](const BandFacts& band) { return band.search.test_header_marks && IsRuledStructureBand(band); }},
     {"the header is a red masthead", IsRedMastheadBand},
-    {"the header is the end of a paragraph", IsRunningTextBand},
+    {"the header is the end of a paragraph", IsEndOfText},
     {"the header is a caption",
      [](const BandFacts& band) { return !TopLineIsNotTableCaption(band.elements, band.edition()); }},
     {"the header is the head of a table", IsSpreadTextBand},

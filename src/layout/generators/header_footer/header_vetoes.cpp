@@ -142,7 +142,7 @@ bool IsRedMastheadBand(const BandFacts& band) {
   return AreAllRed(text_colors) && AreAllRed(rule_colors);
 }
 
-bool IsRunningTextBand(const BandFacts& band) {
+bool IsEndOfText(const BandFacts& band) {
   constexpr float kSmaller = 0.95f, kFull = 0.85f, kWideGap = 2.5f;
   constexpr size_t kMaxLines = 3, kLetterhead = 5;
   const std::vector<ElementList> lines = GroupElementsIntoLines(band.elements);

@@ -21,7 +21,7 @@ bool IsRedMastheadBand(const BandFacts& band);
 
 // Returns whether it is the end of a paragraph over a rule: several lines as large as the body's, and full
 // ones among them. More lines are none of a running head either: there stands who has written a letter.
-bool IsRunningTextBand(const BandFacts& band);
+bool IsEndOfText(const BandFacts& band);
 
 // Returns whether its words are spread over a rule like the column heads of a table, with the columns going
 // on below.

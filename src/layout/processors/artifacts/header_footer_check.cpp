@@ -35,7 +35,7 @@ class EdgeOfPage {
 };
 
 // Slanted and pale text may be a watermark behind the header.
-bool IsRunningText(const CJXQDFLR_ContentElement& element) {
+bool IsNoWatermark(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
   if (!text) return HasPathOrImageParts(element);
   const int slant = SlantOfText(*text);
@@ -113,7 +113,7 @@ void VerifyHeaderFooterGroups(ElementList& content, ElementGroups& groups, const
   const auto note_reach = [&](ElementSpan elements) {
     for (const CJXQDFLR_ContentElement* element : elements) {
       const float far = edge.Reach(BoxOf(*element));
-      if (far > reach && IsRunningText(*element)) reach = far;
+      if (far > reach && IsNoWatermark(*element)) reach = far;
     }
   };
   note_reach(content);

@@ -31,7 +31,7 @@ CJXQDFLR_StructureElement* BuildColumnTable(CJXQDFLR_StructureElement& set, Colu
 }
 
 // A quotation that is set into a column, and the text beside it, are no cells.
-bool HasRunningText(const CJXQDFLR_StructureElement& set) {
+bool HasColumnOfSeveralLines(const CJXQDFLR_StructureElement& set) {
   constexpr size_t kFewLines = 2;
   return std::ranges::any_of(Children(set), [](CJXQDFLR_StructureElement* column) {
     return CollectTopmostLineLikeElements(*column, kDefaultFontSize).size() > kFewLines;
@@ -56,7 +56,7 @@ Visit StepFindColumnTables(CJXQDFLR_StructureElement& element, ColumnWork& work)
   const WritingDirection direction = GetColumnWritingMode(element);
   if (element.Is(StructureType::kColumnSet) && !context.options.reduced_analysis &&
       !context.options.cut_single_lines && HasMeasurableColumns(element, direction) &&
-      IsNestedColumnSet(element, direction) && !HasRunningText(element)) {
+      IsNestedColumnSet(element, direction) && !HasColumnOfSeveralLines(element)) {
     NoteDecision(context, "columns within columns");
     ResplitNestedColumnSet(element, direction, /*by_rows=*/false);
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "layout/basics/running_text.h"
 #include "layout/columnsplit/lines/kinds/labels.h"
 #include "layout/elements/text/element_texts.h"
 #include "layout/elements/text/font_size.h"
@@ -201,21 +202,18 @@ bool HasMeasurableColumns(const CJXQDFLR_StructureElement& element, WritingDirec
 //   text text text
 //   text text text text text   note
 bool IsTextWithNotes(const CJXQDFLR_StructureElement& set) {
-  constexpr float kNarrow = 0.5f, kSmaller = 0.92f, kFull = 0.75f;  // of the text
-  constexpr size_t kFewLines = 4;
   const StructureSpan columns = Children(set);
   if (columns.size() < 2 || columns.size() > 3) return false;
   const auto width = [](const CJXQDFLR_StructureElement* column) { return BoxOf(*column).Width(); };
   CJXQDFLR_StructureElement& text = **std::ranges::max_element(columns, {}, width);
   const std::optional<float> size = MeanFontSize(text);
   if (!size) return false;
-  const StructureList lines = CollectTopmostLineLikeElements(text, *size);
-  const auto full =
-      std::ranges::count_if(lines, [&](const auto* line) { return width(line) >= kFull * width(&text); });
-  return lines.size() > kFewLines && 2 * static_cast<size_t>(full) > lines.size() &&
+  std::vector<float> lengths;
+  for (const auto* line : CollectTopmostLineLikeElements(text, *size)) lengths.push_back(width(line));
+  return IsRunningText(lengths, width(&text)) &&
          std::ranges::all_of(columns, [&](const CJXQDFLR_StructureElement* column) {
-           return column == &text || (width(column) <= kNarrow * width(&text) &&
-                                      MeanFontSize(*column).value_or(*size) <= kSmaller * *size);
+           return column == &text || (width(column) <= kWidthOfMarginNotes * width(&text) &&
+                                      MeanFontSize(*column).value_or(*size) <= kSizeOfMarginNotes * *size);
          });
 }
 

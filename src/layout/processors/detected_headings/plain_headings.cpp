@@ -152,7 +152,7 @@ bool HasWideGaps(const Candidate& line) {
 
 // Running text has many lines, long ones, or ends as a sentence does. Addresses, signatures and what stands
 // below the names of authors have a few short or centred lines.
-bool IsRunningText(const Candidate& line, const HeadingCandidates& candidates) {
+bool IsBodyText(const Candidate& line, const HeadingCandidates& candidates) {
   constexpr int kFewLines = 4;
   constexpr float kLongLine = 20;  // type sizes
   constexpr int kSentence = 20;
@@ -191,7 +191,7 @@ bool OpensText(const Candidate& line, const Candidate& next, const HeadingCandid
   if (next.text.front() == u'§') return true;
   const bool is_numbered = IsDigitOfAnyWidth(line.text.front());
   const bool is_lower_heading = next.is_heading && (line.all_bold || is_numbered || !next.all_bold);
-  return (IsRunningText(next, candidates) || is_lower_heading) && !BeginsSmall(next) &&
+  return (IsBodyText(next, candidates) || is_lower_heading) && !BeginsSmall(next) &&
          IsCloselyOver(line, next);
 }
 
@@ -568,7 +568,7 @@ bool HeadsColumns(const Candidate& line, const CJXQDFLR_StructureElement& row) {
 // The row may have been taken for an item, but not for running text, whose blanks may be wide, too.
 bool IsHeadOfTable(const Candidate& line, const Candidate* next, const HeadingCandidates& candidates,
                    const CJXQDFLR_StructureElement& page) {
-  const bool has_text_below = !next || (IsOfParagraph(*next->element) && IsRunningText(*next, candidates));
+  const bool has_text_below = !next || (IsOfParagraph(*next->element) && IsBodyText(*next, candidates));
   if (!has_text_below && IsCloselyOver(line, *next) && HeadsColumns(line, *next->element)) return true;
   const CJXQDFLR_StructureElement* table = FindTablesBelow(line, page).close;
   const StructureList rows = table ? CollectDescendants(*table, StructureType::kTableRow) : StructureList();
@@ -608,7 +608,7 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
     const Candidate* next = std::next(place) == candidates.end() ? nullptr : std::next(place)->get();
     CJXQDFLR_StructureElement& element = *line->element;
     CJXQDFLR_StructureElement& block = element.Is(StructureType::kParagraph) ? element : *element.GetOwner();
-    may_have_authors = may_have_authors && (line->is_heading || !IsRunningText(*line, candidates));
+    may_have_authors = may_have_authors && (line->is_heading || !IsBodyText(*line, candidates));
     const bool goes_on = above && !above->is_heading && AreClose(*above, *line);
     const bool is_other_text = (may_have_authors && IsOfNames(*line)) || IsAddressOrDate(line->text) ||
                                (goes_on && !line->IsNumbered()) ||

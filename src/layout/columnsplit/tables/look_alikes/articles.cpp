@@ -307,7 +307,7 @@ bool HasShortItemColumn(const Candidate& table) {
 
 }  // namespace
 
-bool IsRunningText(const Candidate& table) {
+bool IsTextAcrossColumns(const Candidate& table) {
   return IsProseAcrossColumns(table) || HasManyPlainLines(table) || HasMergedPhraseRows(table) ||
          HasBlockWideRows(table);
 }

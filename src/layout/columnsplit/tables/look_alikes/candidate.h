@@ -52,7 +52,7 @@ class Candidate {
 bool IsContents(const Candidate& table);
 bool IsList(const Candidate& table);
 bool IsForm(const Candidate& table);
-bool IsRunningText(const Candidate& table);
+bool IsTextAcrossColumns(const Candidate& table);
 bool IsArticlePage(const Candidate& table);
 bool AreOptions(const Candidate& table);
 bool AreNames(const Candidate& table);

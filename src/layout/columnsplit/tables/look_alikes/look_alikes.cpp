@@ -12,7 +12,7 @@ namespace {
 
 constexpr Rule<bool(const Candidate&)> kLookAlikes[] = {
     {"contents, no table", IsContents},
-    {"running text, no table", IsRunningText},
+    {"running text, no table", IsTextAcrossColumns},
     {"list, no table", IsList},
     {"articles side by side, no table", IsArticlePage},
     {"form, no table", IsForm},

@@ -23,7 +23,7 @@ namespace layout {
 namespace {
 
 // Most lines are as long as the first one, or begin much further right.
-bool IsRunningText(const TextRows& lines, size_t column_lines) {
+bool AreLinesOfOneText(const TextRows& lines, size_t column_lines) {
   constexpr float kLong = 0.9f;
   constexpr int kFewCharacters = 6;
   const TableGridBand& first = lines.front();
@@ -223,7 +223,7 @@ bool InsertRowSeparatorsByTextLines(Fill& fill, const Area& part, bool guard) {
   const TextRows& texts = first.Text();
   if (AreTextBandsWrappedParagraph(fill.lines, texts, &first.box()) ||
       (texts.size() == 2 && !AreBandsSimilarSeparateLines(texts[0], texts[1])) ||
-      texts.front().cross_extents.IsEmpty() || (guard && IsRunningText(texts, columns.size() + 1))) {
+      texts.front().cross_extents.IsEmpty() || (guard && AreLinesOfOneText(texts, columns.size() + 1))) {
     return false;
   }
   std::vector<CJXQDFLR_RangeList> lists;

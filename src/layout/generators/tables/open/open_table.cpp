@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "layout/basics/range_list.h"
+#include "layout/basics/running_text.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/font_size.h"
 #include "layout/elements/text/measured_chars.h"
@@ -355,7 +356,7 @@ class RowsFromText {
   bool IsTable() const {
     constexpr int kFewestRows = 3;
     return rows_ >= kFewestRows && 2 * equations_ <= rows_ && ColumnCount() >= FewestColumns(first_) &&
-           HasColumnsOfTable() && !HasRunningText() && !IsContents() && !IsPartOfList() && !IsProgram() &&
+           HasColumnsOfTable() && !HasParagraph() && !IsContents() && !IsPartOfList() && !IsProgram() &&
            !IsListInColumns() && !ArePaintedApart() && HasWideBlanks();
   }
 
@@ -374,7 +375,7 @@ class RowsFromText {
   }
 
   // Many lines of a paragraph are long, and end at its side or with a sentence.
-  bool HasRunningText() const {
+  bool HasParagraph() const {
     constexpr float kLongText = 12, kNearlyFull = 0.8f;
     for (int column = 0; column < ColumnCount(); ++column) {
       const CJXQDFLR_FloatRange extent = ColumnAt(column);
@@ -416,7 +417,7 @@ class RowsFromText {
   }
 
   bool HasColumnsOfTable() const {
-    constexpr float kLeastFilled = 0.7f, kMostCovered = 0.75f, kLeastNumbers = 0.6f;
+    constexpr float kLeastFilled = 0.7f, kLeastNumbers = 0.6f;
     const auto share = [](float part, auto count) { return part * static_cast<float>(count); };
     bool has_numbers = false, has_row_numbers = false;
     int filled = 0;
@@ -437,7 +438,7 @@ class RowsFromText {
     const int cells = rows_ * ColumnCount();
     return (has_numbers || (has_row_numbers && filled == cells)) &&
            static_cast<float>(filled) >= share(kLeastFilled, cells) &&
-           covered < share(kMostCovered, rows_) * extent_.Length();
+           !FillRowsAsText(covered, extent_.Length(), rows_);
   }
 
   // Numbers of chapters, titles and pages: the last column rises, and never falls.
