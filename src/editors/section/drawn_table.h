@@ -13,6 +13,7 @@ namespace editors {
 
 // Rules may miss each other by so much, and their ends may lie beside what they end at.
 inline constexpr float kRuleReach = 1.5f;
+inline constexpr float kThickestRule = 3;
 
 struct DrawnTable {
   CJXQ_FloatRect rect;

@@ -40,11 +40,11 @@ float FloorOf(const CJXQ_FloatRect& rect, std::span<const FixedRule> rules, floa
 
 // Pieces of one line across the page move together: each gets the width of them all.
 std::vector<CJXQ_FloatRect> JoinPiecesOfLines(std::span<const CJXQ_FloatRect> neighbours) {
-  constexpr float kThickness = 3, kSameLevel = 0.5f, kGap = 2;
+  constexpr float kSameLevel = 0.5f, kGap = 2;
   std::vector<CJXQ_FloatRect> joined(neighbours.begin(), neighbours.end());
   std::vector<size_t> pieces;
   for (size_t i = 0; i < neighbours.size(); ++i) {
-    if (neighbours[i].Height() < kThickness && neighbours[i].Width() > kThickness) pieces.push_back(i);
+    if (neighbours[i].Height() < kThickestRule && neighbours[i].Width() > kThickestRule) pieces.push_back(i);
   }
   std::ranges::sort(pieces, {}, [&](size_t i) {
     return std::pair(std::round(neighbours[i].Center().y), neighbours[i].left);

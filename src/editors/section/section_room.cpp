@@ -42,9 +42,9 @@ const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> text
 // Whether another path of the same height goes on beside this one: they are the grounds or frames of cells in
 // a row.
 bool IsGroundInRow(const CJXQPDF_PathObject& path, const CJXQPDF_PageObjects& page) {
-  constexpr float kSameHeight = 1, kThickestRule = 3, kTouching = 4;
+  constexpr float kSameHeight = 1, kTouching = 4;
   const CJXQ_FloatRect& box = path.GetPaintedBox();
-  return (path.IsFilled() || box.Height() > kThickestRule) &&
+  return (path.IsFilled() || box.Height() > editors::kThickestRule) &&
          std::ranges::any_of(page.GetObjects(), [&](const auto& other) {
            if (!other->IsPath() || other.get() == &path) return false;
            const CJXQ_FloatRect& next = other->GetPaintedBox();

@@ -29,14 +29,15 @@ bool IsShortDash(const CJXQDFLR_Rect& rect) {
 
 // ---- Marginal overlaps
 
-constexpr float kHairline = 1.5f;  // points
 // Shares up to which an overlap is marginal: of a line's length, of the extent across a line, of a box.
 constexpr double kNearEnd = 0.1f;
 constexpr double kNearBorder = 0.15f;
 constexpr double kNarrowStrip = 0.2f;
 
-bool IsThin(const CJXQDFLR_Rect& rect) { return rect.ShortSide() < kHairline; }
-Axis DirectionOfLine(const CJXQDFLR_Rect& line) { return line.Width() < kHairline ? Axis::Y : Axis::X; }
+bool IsThin(const CJXQDFLR_Rect& rect) { return rect.ShortSide() < thickest::kFineRule; }
+Axis DirectionOfLine(const CJXQDFLR_Rect& line) {
+  return line.Width() < thickest::kFineRule ? Axis::Y : Axis::X;
+}
 
 // How far the middle of the overlap lies from the nearer end of both boxes together.
 float DistanceFromBorder(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b, Axis axis) {

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/scans/bitmap_runs.h"
@@ -127,11 +128,11 @@ LinePaths FindLinePaths(const BandSearch& search, int top, int bottom) {
 // Whether rules in the next row only make a rule thicker, or double.
 bool BelongsToRule(const BandSearch& search, const ElementList& group, const CJXQDFLR_ContentElement& rule,
                    int rule_row, BandSide side) {
-  constexpr float kThin = 1.5f;  // points
   if (group.empty()) return false;
   const CJXQDFLR_Rect box = BoxOf(group), rule_box = BoxOf(rule);
   const float gap = side == BandSide::kHeader ? rule_box.bottom - box.top : box.bottom - rule_box.top;
-  if (!(box.Height() <= kThin) || !box.IsRuleLike() || !(gap >= 0 && gap <= search.pixel_size()))
+  if (!(box.Height() <= thickest::kFineRule) || !box.IsRuleLike() ||
+      !(gap >= 0 && gap <= search.pixel_size()))
     return false;
   const std::optional<PixelRect> pixels = search.picture.PixelBox(box);
   if (!pixels) return false;

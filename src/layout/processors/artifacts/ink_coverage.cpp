@@ -1,5 +1,6 @@
 #include "layout/processors/artifacts/ink_coverage.h"
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/ink/kept_pictures.h"
@@ -87,9 +88,8 @@ bool IsDarkText(const CJXQDFLR_ContentElement& element) {
 
 // Its links and comments stay, but for the line under a link.
 bool IsAnnotationToKeep(const CJXQDFLR_ContentElement& element, const InkItem& item) {
-  constexpr float kThinLine = 2;  // points
   return IsLinkOrMarkupAnnotElement(element) &&
-         !(IsLinkAnnotElement(element) && item.IsRuleOrDot() && item.box.ShortSide() <= kThinLine);
+         !(IsLinkAnnotElement(element) && item.IsRuleOrDot() && item.box.ShortSide() <= thickest::kHairline);
 }
 
 }  // namespace
@@ -337,10 +337,9 @@ bool InkCoverage::HidesAnything(int i) {
 }
 
 void InkCoverage::DropWhiteShapes() {
-  constexpr float kThickest = 6, kThick = 3.5f;  // points
   constexpr int kManyShapes = 10;
   int white_rules = 0, other_rules = 0, white_shapes = 0;
-  float thinnest = kThickest;
+  float thinnest = thickest::kLongRule;
   for (const InkItem& item : items_) {
     if (item.is_gone) continue;
     if (!item.box.IsRuleLike()) {
@@ -355,8 +354,8 @@ void InkCoverage::DropWhiteShapes() {
     }
   }
   white_rules_.prevail = 10 * other_rules < white_rules;
-  const bool takes_rules = 10 * white_rules < other_rules && !white_rules_.prevail && thinnest > kThick &&
-                           white_shapes > kManyShapes;
+  const bool takes_rules = 10 * white_rules < other_rules && !white_rules_.prevail &&
+                           thinnest > thickest::kSlenderRule && white_shapes > kManyShapes;
 
   for (int i = 0; i < std::ssize(items_) && !HasCostEnough(); ++i) {
     const InkItem& item = items_[i];

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -79,10 +80,10 @@ CJXQDFLR_IntRange GetContentOrderRange(const CJXQDFLR_StructureElement& element)
 }
 
 CJXQDFLR_Rect BoxInsideBorders(const CJXQDFLR_StructureElement& cell) {
-  constexpr float kThinnest = 0.5f, kThickest = 2.5f;  // points
+  constexpr float kThinnest = 0.5f;  // points
   const PerSide<float> borders = cell.GetAttr(attr::kBorderThickness);
   const auto width = [&](Side side) {
-    return std::isnan(borders[side]) ? kThinnest : std::clamp(borders[side], kThinnest, kThickest);
+    return std::isnan(borders[side]) ? kThinnest : std::clamp(borders[side], kThinnest, thickest::kShortRule);
   };
   const CJXQDFLR_Rect box = BoxOf(cell);
   return {box.left + width(Side::Left), box.right - width(Side::Right), box.bottom + width(Side::Bottom),

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/order/writing_direction.h"
 #include "layout/elements/tree/section_neighbours.h"
 #include "layout/elements/tree/tree_edit.h"
@@ -78,7 +79,6 @@ bool ChildrenOverlap(const CJXQDFLR_StructureElement& element, const ReadingFram
 // Whether one child of several that lie beside each other parts the others; the axis is that on which it is
 // thin.
 bool IsThinStrip(const CJXQDFLR_StructureElement& element, WritingDirection direction) {
-  constexpr float kThickest = 3.5f;  // points
   const CJXQDFLR_StructureElement* group = element.GetOwner();
   if (!group || !HasCode(*group, attr::kLRMode, LRMode::kColumn)) return false;
   const Axis along_lines = ColumnFrame(direction).LineAxis();
@@ -88,7 +88,7 @@ bool IsThinStrip(const CJXQDFLR_StructureElement& element, WritingDirection dire
   } else if (ChildrenAllLackRowSpan(*group)) {
     thickness = Along(BoxOf(element), along_lines);
   }
-  return thickness.HasLength() && thickness.Length() <= kThickest;
+  return thickness.HasLength() && thickness.Length() <= thickest::kSlenderRule;
 }
 
 bool IsGround(const CJXQDFLR_StructureElement* element) {

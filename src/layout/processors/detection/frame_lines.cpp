@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/processors/detection/analyzer_raster.h"
 
 namespace layout {
@@ -14,10 +15,10 @@ constexpr float kSlender = 5;  // times as long as thick
 // ---- Closed frames
 
 bool IsThinRule(const CJXQDFLR_ContentElement& element) {
-  constexpr float kThickest = 3.5f;  // points
   if (!element.IsPath() && !element.IsImage()) return false;
   const CJXQDFLR_Rect box = GetElementBox(element);
-  return box.IsRuleLike() && box.LongSide() > kSlender * box.ShortSide() && box.ShortSide() <= kThickest;
+  return box.IsRuleLike() && box.LongSide() > kSlender * box.ShortSide() &&
+         box.ShortSide() <= thickest::kSlenderRule;
 }
 
 // At least a cell each way, of the two beside the edge.

@@ -1,5 +1,6 @@
 // Decides what a graphic on a line is: underline, stroke, highlight, ground, or no decoration.
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
@@ -60,11 +61,12 @@ bool IsOutlineOrDrawing(const Candidate& mark) {
 
 // Whether the block lies over or under all of the text that it marks.
 bool CoversMarkedText(const Candidate& mark) {
-  constexpr float kThin = 2, kLeastHeight = 0.5f;
+  constexpr float kLeastHeight = 0.5f;
   const DecoratedLine& line = mark.line();
   const CJXQDFLR_FloatRange text = line.Across(mark.text_box);
   const bool is_thin = IsAnyOf(mark.element, {StructureType::kDecoration, StructureType::kFigure}) &&
-                       mark.element.GetContents().Count() == 1 && mark.Across().Length() < kThin &&
+                       mark.element.GetContents().Count() == 1 &&
+                       mark.Across().Length() < thickest::kHairline &&
                        (mark.box.IsDotLike(-1) || mark.box.IsRuleLike(-1));
   return !is_thin && FloatRangesOverlapByRatio(mark.Along(), line.Along(mark.text_box), kNearlyAll) &&
          mark.Across().Intersection(text).Length() >= kLeastHeight * text.Length();

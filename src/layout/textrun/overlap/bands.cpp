@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"
 #include "layout/framework/characters/characters.h"
@@ -154,8 +155,8 @@ class Partitioner {
   }
 
   static bool IsSliver(const CJXQDFLR_Rect& box) {
-    constexpr float kThin = 3.5f, kLongerThanThick = 5;
-    return box.ShortSide() < kThin && box.LongSide() > kLongerThanThick * box.ShortSide();
+    constexpr float kLongerThanThick = 5;
+    return box.ShortSide() < thickest::kSlenderRule && box.LongSide() > kLongerThanThick * box.ShortSide();
   }
   static bool IsSliver(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) { return IsSliver(a) || IsSliver(b); }
   static bool SharesMuch(CJXQDFLR_FloatRange a, CJXQDFLR_FloatRange b) {

@@ -2,6 +2,7 @@
 
 #include <cassert>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/layers/section_layers.h"
@@ -79,13 +80,14 @@ class TableBuilder {
 
   // Some programs draw a rule in two strips, one along the other.
   void TakeRestOfRulings() {
-    constexpr float kThickest = 3, kSameEnd = 0.5f, kTouching = 0.2f;  // points
+    constexpr float kSameEnd = 0.5f, kTouching = 0.2f;  // points
     const std::vector<CJXQDFLR_Rect> rects = BoxesOf(rulings_);
     const BoxGrid rulings(rects);
     const ElementList rest = TakeElementsIf(region_.elements, [&](const CJXQDFLR_ContentElement& element) {
       const CJXQDFLR_PathElement* path = AsPathElement(&element);
       const CJXQDFLR_Rect box = BoxOf(element);
-      if (!path || !path->IsFilledPath() || box.ShortSide() > kThickest || box.LongSide() < 2 * kThickest)
+      if (!path || !path->IsFilledPath() || box.ShortSide() > thickest::kPlainRule ||
+          box.LongSide() < 2 * thickest::kPlainRule)
         return false;
       const Axis axis = box.Width() > box.Height() ? Axis::X : Axis::Y;
       const auto length = Along(box, axis), width = Along(box, Other(axis));

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
@@ -127,9 +128,9 @@ class LineRefiner {
   }
 
   void Refine(Axis axis, int position, ElementList& members) {
-    constexpr float kThickest = 2, kThickestAtEdge = 2.5f, kJoint = 0.05f, kNarrowGap = 1;
+    constexpr float kJoint = 0.05f, kNarrowGap = 1;
     const bool is_outer_row = axis == Axis::X && (position == 0 || position == region_.height() - 1);
-    const float thickest = is_outer_row ? kThickestAtEdge : kThickest;
+    const float thickest = is_outer_row ? thickest::kShortRule : thickest::kHairline;
     const PixelRect band = BandOf(axis, position);
 
     CJXQDFLR_RangeList thin_rules, rules_on_line;

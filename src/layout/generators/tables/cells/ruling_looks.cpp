@@ -27,7 +27,7 @@ std::optional<Argb> GetRulingTextColor(const CJXQDFLR_TextElement& text) {
   return GetElementColor(text);
 }
 
-constexpr float kThinnestRuling = 0.25f, kThickestTextRuling = 1.5f;  // points
+constexpr float kThinnestRuling = 0.25f;  // points
 
 float MeasurePathRulingWidth(const CJXQDFLR_PathElement& path, const CJXQDFLR_Rect& box) {
   if (!IsRuleOrDot(BoxOf(path)) && box != BoxOf(path))
@@ -58,8 +58,8 @@ std::optional<Argb> GetRulingColor(const CJXQDFLR_ContentElement& element) {
 std::optional<float> MeasureRulingWidth(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
   if (const CJXQDFLR_PathElement* path = AsPathElement(&element)) return MeasurePathRulingWidth(*path, box);
   if (!box.HasArea()) return std::nullopt;
-  if (element.IsText()) return std::min(box.ShortSide(), kThickestTextRuling);
-  if (element.IsImage()) return std::clamp(box.ShortSide(), kThinnestRuling, kThickestTextRuling);
+  if (element.IsText()) return std::min(box.ShortSide(), thickest::kFineRule);
+  if (element.IsImage()) return std::clamp(box.ShortSide(), kThinnestRuling, thickest::kFineRule);
   return element.IsShading() ? std::optional(box.ShortSide()) : std::nullopt;
 }
 

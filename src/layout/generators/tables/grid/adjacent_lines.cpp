@@ -1,12 +1,11 @@
 #include "layout/generators/tables/grid/adjacent_lines.h"
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/generators/tables/grid_checks.h"
 #include "layout/generators/tables/mark_checks.h"
 
 namespace layout {
 namespace {
-
-constexpr float kThickestOfDouble = 1.5f;  // page units
 
 bool IsRuledText(Argb pixel) { return IsRulePixel(pixel) && IsTextPixel(pixel); }
 
@@ -58,7 +57,7 @@ DoubleLines::DoubleLines(const TableRegion& region) {
     }
     for (const Axis axis : base::kAxes) {
       if (Across(mark.place.box, axis).Length() != 1 ||
-          !(Across(mark.place.rect, axis).Length() <= kThickestOfDouble)) {
+          !(Across(mark.place.rect, axis).Length() <= thickest::kFineRule)) {
         continue;
       }
       drawn_[axis][Across(mark.place.box, axis).begin].Union(BoxOf(*entry.element));
@@ -72,7 +71,8 @@ bool DoubleLines::IsTrueDoubleLine(Axis axis, int position) const {
   if (line == drawn_[axis].end() || next == drawn_[axis].end()) return false;
   const CJXQDFLR_Rect &first = line->second, &second = next->second;
   const float length = Along(first, axis).Length(), next_length = Along(second, axis).Length();
-  if (Across(first, axis).Length() > kThickestOfDouble || Across(second, axis).Length() > kThickestOfDouble ||
+  if (Across(first, axis).Length() > thickest::kFineRule ||
+      Across(second, axis).Length() > thickest::kFineRule ||
       std::min(length, next_length) < kLeastLength * std::max(length, next_length)) {
     return false;
   }

@@ -1,6 +1,7 @@
 #include "layout/generators/tables/grid/grid_vetoes.h"
 
 #include "layout/basics/range_places.h"
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -12,7 +13,7 @@ namespace {
 // Whether at least two rules run through the region lengthwise and enclose the content. A thick bar is no
 // rule.
 bool HasFullWidthRules(ElementSpan rules, const CJXQDFLR_Rect& region, const CJXQDFLR_Rect& content) {
-  constexpr float kLeastThickness = 0.5f, kThickest = 3.5f, kNearlyWhole = 0.945f, kMostOfContent = 0.95f;
+  constexpr float kLeastThickness = 0.5f, kNearlyWhole = 0.945f, kMostOfContent = 0.95f;
   const Axis axis = region.Width() > region.Height() ? Axis::X : Axis::Y;
   CJXQDFLR_RangeList bands;
   std::vector<CJXQDFLR_Rect> bars;
@@ -23,7 +24,7 @@ bool HasFullWidthRules(ElementSpan rules, const CJXQDFLR_Rect& region, const CJX
     bars.push_back(box);
     bands.InsertRange({across.lo, std::max(across.hi, across.lo + kLeastThickness)});
   }
-  if (bands.ExtremeLength(Extreme::kLargest) > kThickest) return false;
+  if (bands.ExtremeLength(Extreme::kLargest) > thickest::kSlenderRule) return false;
 
   std::vector<CJXQDFLR_RangeList> drawn(bands.Count());
   for (const CJXQDFLR_Rect& bar : bars) {

@@ -1,5 +1,6 @@
 #include "layout/generators/tables/half_ruled/entry_gates.h"
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/elements/scans/bitmap_lines.h"
@@ -40,7 +41,6 @@ bool AreAllLinesFull(const TableRegion& region) {
 
 bool HasFullLengthHairlines(const TableRegion& region) {
   constexpr int kLeastWidth = 10, kLeastHeight = 5;  // pixels
-  constexpr float kThickest = 6, kThickestMean = 3;  // points
   const int width = region.width(), height = region.height();
   if (width < kLeastWidth || height < kLeastHeight || HasAdjacentLines(region)) return false;
   const auto has_both_edges = [&](Axis axis) {
@@ -63,7 +63,8 @@ bool HasFullLengthHairlines(const TableRegion& region) {
       if (box.width == 1) drawn.y[box.x].Insert(box.Rows());
     }
   }
-  if (count == 0 || thickest > kThickest || sum > kThickestMean * static_cast<float>(count)) return false;
+  if (count == 0 || thickest > thickest::kLongRule || sum > thickest::kPlainRule * static_cast<float>(count))
+    return false;
   return std::ranges::any_of(base::kAxes, [&](Axis axis) {
     return std::ranges::count_if(drawn[axis], [&](const auto& line) {
              return IsNearlyWhole(line.second.ExtremeIntLength(Extreme::kLargest),
@@ -89,7 +90,7 @@ bool CheckRulingLayout(TableRegion& region) {
 
 bool HasThinRulings(const TableRegion& region) {
   constexpr size_t kMany = 11;
-  constexpr float kStart = 6, kThin = 2.5f, kMostThick = 0.3f;
+  constexpr float kMostThick = 0.3f;
   const BitmapLineSet& positions = region.rulings.positions;
   if (!positions.x.empty() && !positions.y.empty()) return true;
   const Axis axis = positions.x.empty() ? Axis::Y : Axis::X;
@@ -97,7 +98,7 @@ bool HasThinRulings(const TableRegion& region) {
   if (lines.size() >= kMany) return true;
 
   std::vector<ElementList> strips(lines.size());
-  float thinnest = kStart;
+  float thinnest = thickest::kLongRule;
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
     for (const ElementMark& mark : entry.marks) {
       const CJXQDFLR_IntRange across = Across(mark.place.box, axis);
@@ -110,9 +111,9 @@ bool HasThinRulings(const TableRegion& region) {
       thinnest = std::min(thinnest, Across(mark.place.rect, axis).Length());
     }
   }
-  if (thinnest < kThin) return true;
+  if (thinnest < thickest::kShortRule) return true;
   const auto thick = std::ranges::count_if(strips, [&](const ElementList& strip) {
-    return strip.size() >= 2 && BoxOf(strip).ShortSide() > kThin &&
+    return strip.size() >= 2 && BoxOf(strip).ShortSide() > thickest::kShortRule &&
            !GetElementsColor(strip, /*test_edges=*/true);
   });
   return kMostThick * static_cast<float>(lines.size()) > static_cast<float>(thick);

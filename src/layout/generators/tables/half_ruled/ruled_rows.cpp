@@ -3,6 +3,8 @@
 #include <numeric>
 
 #include "layout/basics/range_list.h"
+#include "layout/basics/rule_thickness.h"
+#include "layout/basics/running_text.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/text/font_size.h"
@@ -12,7 +14,7 @@
 namespace layout {
 namespace {
 
-constexpr float kSameSide = 2, kThickestRule = 3;  // on the page
+constexpr float kSameSide = 2;  // on the page
 
 bool HaveSameSides(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
   return std::fabs(a.left - b.left) < kSameSide && std::fabs(a.right - b.right) < kSameSide;
@@ -20,7 +22,7 @@ bool HaveSameSides(const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
 
 bool IsColumnLine(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_Rect box = BoxOf(element);
-  return element.IsPath() && box.Width() < kThickestRule && box.Height() >= kThickestRule;
+  return element.IsPath() && box.Width() < thickest::kPlainRule && box.Height() >= thickest::kPlainRule;
 }
 
 // The box, with the column lines in it that stick out a little above or below.
@@ -43,10 +45,11 @@ bool HasDrawnEnds(ElementSpan elements, const CJXQDFLR_Rect& rules, const CJXQDF
   const CJXQDFLR_Rect around = table.Inflated(kSameSide, kSameSide);
   const CJXQDFLR_FloatRange at_rules = rules.Vertical().Inflated(kSameSide, kSameSide);
   const bool has_more_rules =
-      rules.Height() > kThickestRule || std::ranges::any_of(elements, [&](const auto* element) {
+      rules.Height() > thickest::kPlainRule || std::ranges::any_of(elements, [&](const auto* element) {
         const CJXQDFLR_Rect box = BoxOf(*element);
-        return element->IsPath() && box.Height() < kThickestRule && box.Width() > kThickestRule &&
-               box.Intersects(around) && !at_rules.Contains(box.Vertical());
+        return element->IsPath() && box.Height() < thickest::kPlainRule &&
+               box.Width() > thickest::kPlainRule && box.Intersects(around) &&
+               !at_rules.Contains(box.Vertical());
       });
   const bool has_lines_below_titles =
       has_more_rules && std::ranges::any_of(elements, [&](const auto* element) {
@@ -57,7 +60,7 @@ bool HasDrawnEnds(ElementSpan elements, const CJXQDFLR_Rect& rules, const CJXQDF
     const CJXQDFLR_PathElement* path = AsPathElement(element);
     const CJXQDFLR_Rect box = path ? BoxOf(*path) : CJXQDFLR_Rect();
     const bool reaches_out = box.top > rules.top + kSameSide || box.bottom < rules.bottom - kSameSide;
-    if (!path || !reaches_out || box.Height() < kThickestRule) return false;
+    if (!path || !reaches_out || box.Height() < thickest::kPlainRule) return false;
     if (IsColumnLine(*path)) return has_lines_below_titles && box.Intersects(around);
     return path->IsFilledPath() && !box.Contains(around) && box.Intersects(around.Inflated(0, room)) &&
            (GetPathFillColor(*path->link()).value_or(kWhite) & kWhite) != kWhite;
@@ -150,17 +153,17 @@ class RowsBetweenRules {
   }
 
   bool AddRowsBetween(const CJXQDFLR_Rect& upper, const CJXQDFLR_Rect& lower) {
-    constexpr float kFarthest = 2.5f;                            // from line to line, in type sizes
-    constexpr float kLongestText = 0.75f, kMostCovered = 0.75f;  // of the width: running text
-    constexpr int kMostLinesOfRow = 2;                           // before any columns are known
+    constexpr float kFarthest = 2.5f;      // from line to line, in type sizes
+    constexpr float kLongestText = 0.75f;  // of the width
+    constexpr int kMostLinesOfRow = 2;     // before any columns are known
     const float width = upper.Width();
     const CJXQDFLR_FloatRange between{lower.top, upper.bottom};
     const std::ptrdiff_t lines = std::ranges::count_if(
         lines_, [&](const RowLine& line) { return between.ContainsValue(line.extent.Center()); });
     const bool may_be_columns_of_text = columns_.IsEmpty() && lines > kMostLinesOfRow;
     CJXQDFLR_RangeList own, all = columns_;
-    float above = upper.bottom, covered = 0, asked = 0;
-    int rows = 0;
+    float above = upper.bottom, covered = 0;
+    int rows = 0, asked = 0;
     for (const RowLine& line : lines_) {
       if (!between.ContainsValue(line.extent.Center())) continue;
       const std::optional<CJXQDFLR_RangeList> joined = Join(all, line);
@@ -179,7 +182,7 @@ class RowsBetweenRules {
     }
     // A single text may name the rows that follow.
     if (lines == 0 || all.Count() < 2 || (own.Count() < 2 && lines > 1) ||
-        covered > kMostCovered * width * asked)
+        FillRowsAsText(covered, width, asked))
       return false;
     columns_ = std::move(all);
     rows_.push_back(rows);
@@ -272,7 +275,7 @@ class RowsBetweenRules {
     std::vector<bool> has_line(columns_.GapCount());
     for (const CJXQDFLR_ContentElement* element : elements_) {
       const CJXQDFLR_Rect box = BoxOf(*element);
-      if (!element->IsPath() || box.Width() > kThickestRule || !band.Contains(box.Vertical()) ||
+      if (!element->IsPath() || box.Width() > thickest::kPlainRule || !band.Contains(box.Vertical()) ||
           2 * box.Height() < band.Length())
         continue;
       for (int gap = 0; gap < columns_.GapCount(); ++gap) {
@@ -339,8 +342,8 @@ class RowsBetweenRules {
   // texts run on. Nothing ends them but a wider gap.
   std::optional<CJXQDFLR_FloatRange> ReadOpenRows(const CJXQDFLR_Rect& rule) {
     constexpr int kFewestRows = 3, kFewestLongRows = 2;
-    constexpr float kEven = 1.25f, kFarthest = 2.5f;            // in steps from row to row, and in type sizes
-    constexpr float kLongestText = 0.5f, kMostCovered = 0.75f;  // of the width: running text
+    constexpr float kEven = 1.25f, kFarthest = 2.5f;  // in steps from row to row, and in type sizes
+    constexpr float kLongestText = 0.5f;              // of the width
     columns_.Clear();
     std::vector<const RowLine*> rows;
     const RowLine* last = nullptr;
@@ -372,7 +375,7 @@ class RowsBetweenRules {
     }
     if (std::ssize(rows) < (run_on ? kFewestLongRows : kFewestRows) ||
         (!run_on && (longest > kLongestText * rule.Width() ||
-                     covered > kMostCovered * rule.Width() * static_cast<float>(rows.size()))))
+                     FillRowsAsText(covered, rule.Width(), static_cast<int>(rows.size())))))
       return std::nullopt;
     return CJXQDFLR_FloatRange{last->extent.lo, rule.top};
   }
@@ -497,7 +500,7 @@ std::vector<CJXQDFLR_Rect> FindLongRules(ElementSpan elements) {
   for (const CJXQDFLR_ContentElement* element : elements) {
     if (!element->IsPath()) continue;
     const CJXQDFLR_Rect box = BoxOf(*element);
-    if (box.Height() < kThickestRule && box.Width() > kThickestRule) pieces.push_back(box);
+    if (box.Height() < thickest::kPlainRule && box.Width() > thickest::kPlainRule) pieces.push_back(box);
   }
   std::ranges::stable_sort(pieces, [](const CJXQDFLR_Rect& a, const CJXQDFLR_Rect& b) {
     return a.top != b.top ? a.top > b.top : a.left < b.left;

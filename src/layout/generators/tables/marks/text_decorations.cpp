@@ -1,5 +1,6 @@
 // Hairlines that underline text or strike it through: stages of mark_pass.h.
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/generators/tables/marks/mark_pass.h"
 
@@ -32,8 +33,8 @@ class StruckTexts {
   // The line runs through the middle of text in its own colour, about from end to end.
   bool IsStrikeThroughHairline(const CJXQDFLR_Rect& line, Argb color) const {
     constexpr Argb kLeastAlpha = 0xD2;
-    constexpr float kThickest = 1.5f, kNearMiddle = 6, kMiddleBand = 0.33f, kMost = 0.8f;
-    if (color >> 24 < kLeastAlpha || line.Height() > kThickest) return false;
+    constexpr float kNearMiddle = 6, kMiddleBand = 0.33f, kMost = 0.8f;
+    if (color >> 24 < kLeastAlpha || line.Height() > thickest::kFineRule) return false;
     CJXQDFLR_Rect crossed;
     const float middle = line.Vertical().Center();
     for (const int index : boxes_.Meeting(line)) {

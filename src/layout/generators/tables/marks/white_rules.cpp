@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/ink/element_color.h"
 #include "layout/generators/tables/mark_checks.h"
 #include "layout/generators/tables/marks/mark_pass.h"
@@ -55,7 +56,7 @@ std::set<Argb> CollectFillColors(std::span<const PathMark> marks) {
 }  // namespace
 
 void SwapWhiteRuleMarks(TableRegion& region) {
-  constexpr float kNearlyAll = 0.9f, kThickest = 3;
+  constexpr float kNearlyAll = 0.9f;
   const ColorHistogram& histogram = region.attempt.histogram();
   if (histogram.total == 0 || !(static_cast<float>(histogram.CountWhere(IsGraphicPixel)) >=
                                 kNearlyAll * static_cast<float>(histogram.total))) {
@@ -84,7 +85,7 @@ void SwapWhiteRuleMarks(TableRegion& region) {
       white_areas.push_back({element, mark});
     }
   }
-  if (thickest > kThickest || white_rules / 2 < colored_rules.size() ||
+  if (thickest > thickest::kPlainRule || white_rules / 2 < colored_rules.size() ||
       std::ranges::any_of(white_areas, [thickest](const PathMark& area) {
         return BoxOf(*area.element).ShortSide() > thickest;
       })) {

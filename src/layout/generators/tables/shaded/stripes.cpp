@@ -2,6 +2,7 @@
 
 #include "layout/basics/range_gaps.h"
 #include "layout/basics/rule_thickness.h"
+#include "layout/basics/running_text.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/generators/layer_plan.h"
@@ -265,9 +266,8 @@ bool HasBodyOnGround(ElementSpan elements, const CJXQDFLR_Rect& head, const CJXQ
 
 // A table that has only its titles shaded ends with the last line that keeps to their columns.
 std::optional<CJXQDFLR_Rect> FindTableBelowHead(ElementSpan elements, const CJXQDFLR_Rect& head) {
-  constexpr float kFarthest = 1.5f;      // from line to line, in heights of the head
-  constexpr float kRunningText = 0.75f;  // of the width: two columns of prose under a heading
-  constexpr float kFullLine = 0.9f;      // the same: wide blanks of a justified line are no columns
+  constexpr float kFarthest = 1.5f;  // from line to line, in heights of the head
+  constexpr float kFullLine = 0.9f;  // of the width: wide blanks of a justified line are no columns
   constexpr int kFewestRows = 2;
   const CJXQDFLR_FloatRange sides = head.Inflated(kSameEdge, 0).Horizontal();
   CJXQDFLR_Rect table = head;
@@ -291,8 +291,7 @@ std::optional<CJXQDFLR_Rect> FindTableBelowHead(ElementSpan elements, const CJXQ
     covered += line.columns.TotalLength();
     ++rows;
   }
-  if (rows < kFewestRows || columns.Count() < 2 ||
-      covered >= kRunningText * head.Width() * static_cast<float>(rows + 1))
+  if (rows < kFewestRows || columns.Count() < 2 || FillRowsAsText(covered, head.Width(), rows + 1))
     return std::nullopt;
   AddFoot(table, elements, head.Height());
   return table;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "layout/basics/rule_thickness.h"
 #include "layout/elements/element_boxes.h"
 #include "layout/processors/detection/analyzer_raster.h"
 #include "layout/processors/detection/box_lists.h"
@@ -11,8 +12,6 @@ namespace {
 
 using Boxes = std::vector<CJXQDFLR_Rect>;
 
-constexpr float kThin = 3;  // points
-
 // ---- Lines and bars
 
 struct Strokes {
@@ -20,14 +19,14 @@ struct Strokes {
     constexpr float kLong = 2, kBar = 1.05f, kReach = 0.05f, kBarReach = 5, kShortest = 0.5f;
     for (const CJXQDFLR_Rect& box : paths) {
       const float width = box.Width(), height = box.Height();
-      if (height < kThin && width > kLong * height) {
+      if (height < thickest::kPlainRule && width > kLong * height) {
         across.push_back(box);
-      } else if (width < kThin && height > kLong * width) {
+      } else if (width < thickest::kPlainRule && height > kLong * width) {
         upright.push_back(box);
       }
-      if (height > kThin && width > kBar * height) {
+      if (height > thickest::kPlainRule && width > kBar * height) {
         wide_bars.push_back(box);
-      } else if (width > kThin && height > kBar * width) {
+      } else if (width > thickest::kPlainRule && height > kBar * width) {
         high_bars.push_back(box);
       }
     }
@@ -76,7 +75,7 @@ bool HasAxisEvidence(const Boxes& paths, bool is_dense) {
 
 // Small bars side by side, or marks above a single line.
 bool HasBars(const Boxes& paths, const CJXQDFLR_Rect& whole) {
-  constexpr float kFullWidth = 0.95f, kThinRule = 3.5f, kThickRule = 3.55f;
+  constexpr float kFullWidth = 0.95f;
   constexpr float kThinnestBar = 0.8f, kWidestBar = 35, kHighestBar = 25.5f, kLeastCovered = 0.55f;
   CJXQDFLR_RangeList covered;
   int full_rules = 0;
@@ -87,8 +86,8 @@ bool HasBars(const Boxes& paths, const CJXQDFLR_Rect& whole) {
           width > kThinnestBar && width < kWidestBar && height > kThinnestBar && height < kHighestBar;
       if (is_bar) covered.InsertRange(box.Horizontal());
     } else if (width > height) {
-      full_rules += width > kFullWidth * whole.Width() && height < kThinRule;
-      if (height > kThickRule) covered.InsertRange(box.Horizontal());
+      full_rules += width > kFullWidth * whole.Width() && height < thickest::kSlenderRule;
+      if (height > thickest::kSlenderRule) covered.InsertRange(box.Horizontal());
     }
   }
   return covered.TotalLength() > kLeastCovered * whole.Width() || (!covered.IsEmpty() && full_rules == 1);
@@ -110,7 +109,8 @@ bool IsAxisChartGroup(const ElementList& group) {
     const CJXQDFLR_Rect box = GetElementBox(*element);
     if (box.IsInvalid()) continue;
     paths.push_back(box);
-    if (!box.IsDotLike() && !(box.IsRuleLike() && box.ShortSide() < kThin)) shapes.push_back(box);
+    if (!box.IsDotLike() && !(box.IsRuleLike() && box.ShortSide() < thickest::kPlainRule))
+      shapes.push_back(box);
   }
   if (paths.size() < 2 && images == 0) return false;
   if (texts > kTextsAPath * paths.size()) return false;
