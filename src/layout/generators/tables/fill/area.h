@@ -14,6 +14,9 @@
 
 namespace layout {
 
+// In pixels: a first row that is no higher is a header without lines of its own.
+inline constexpr int kLowHeader = 14;
+
 using TextRows = std::vector<TableGridBand>;  // the top one first
 
 struct CharSize {

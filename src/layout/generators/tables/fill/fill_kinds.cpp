@@ -251,7 +251,6 @@ bool GenerateHalfRuledTable(Fill& fill) {
 }
 
 bool GenerateBorderlessTable(Fill& fill) {
-  constexpr int kLowRow = 14;  // pixels
   if (!HasTwoLinesEachWay(fill)) return false;
   if (!BuildElementRowMap(fill)) return true;
   fill.table_box = fill.lines.TableBox();
@@ -282,7 +281,7 @@ bool GenerateBorderlessTable(Fill& fill) {
   AnalyseRegion(table);
   const Area body = table.Whole();
   if (const std::vector<int>& rows = body.Lines(kRowLines);
-      rows.size() >= 2 && body.Lines(kColumnLines).size() >= 3 && rows[1] - rows[0] > kLowRow) {
+      rows.size() >= 2 && body.Lines(kColumnLines).size() >= 3 && rows[1] - rows[0] > kLowHeader) {
     InferFirstRowSeparator(table);
   }
   while (DropTitleRow(table)) continue;

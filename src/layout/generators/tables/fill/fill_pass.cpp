@@ -13,8 +13,7 @@
 namespace layout {
 namespace {
 
-constexpr int kLeastPart = 4;    // pixels: less has no room for a line of text between two lines
-constexpr int kThinHeader = 14;  // pixels
+constexpr int kLeastPart = 4;  // pixels: less has no room for a line of text between two lines
 
 // From each of the first lines to the last one, for as many as `count`.
 std::vector<CJXQDFLR_IntRange> PartsFrom(std::span<const int> lines, size_t first, int count) {
@@ -48,8 +47,8 @@ bool IsDrawnGrid(const Area& part) {
   const CJXQDFLR_BorderInfoData& lines = part.lines();
   const std::vector<int>&rows = part.Lines(kRowLines), &columns = part.Lines(kColumnLines);
   const RunMap &row_lengths = lines.Lengths(kRowLines), &column_lengths = lines.Lengths(kColumnLines);
-  if (!IsFullGrid(lines, part.box()) || rows[1] - rows[0] > kThinHeader ||
-      rows.size() != row_lengths.size() || columns.size() > column_lengths.size() + 2) {
+  if (!IsFullGrid(lines, part.box()) || rows[1] - rows[0] > kLowHeader || rows.size() != row_lengths.size() ||
+      columns.size() > column_lengths.size() + 2) {
     return false;
   }
   const int row_count = static_cast<int>(rows.size()) - 1;
@@ -70,7 +69,7 @@ int ChooseRowRerunCount(const Area& part, int count) {
   const std::vector<int>& rows = part.Lines(kRowLines);
   if (rows.size() < 3 || part.Lines(kColumnLines).size() < 2) return count;
   const RunMap& lengths = part.lines().Lengths(kRowLines);
-  if (lengths.size() == 3 && rows[1] - rows[0] <= kThinHeader) {
+  if (lengths.size() == 3 && rows[1] - rows[0] <= kLowHeader) {
     if (!lengths.contains(rows[0]) || !lengths.contains(rows[1]) || !lengths.contains(rows.back()))
       return count;
     return HasDividedColumns(part.Part(Axis::Y, {rows[1], rows.back()})) ? count : 1;

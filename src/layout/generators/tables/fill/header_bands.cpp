@@ -74,7 +74,6 @@ std::optional<CJXQDFLR_IntRange> TestVerticalsEndAtRule(const CJXQDFLR_BorderInf
 std::optional<CJXQDFLR_IntRange> TestVerticalsMeetRule(const CJXQDFLR_BorderInfoData& lines,
                                                        const PixelRect& box, CJXQDFLR_IntRange known) {
   constexpr size_t kSeveral = 4;
-  constexpr int kThinHeader = 14;  // pixels
   const LineRuns& columns = lines.GetLinePixelSet(kColumnLines);
   if (2 * KnownHeight(known) > box.height || columns.empty()) return std::nullopt;
 
@@ -100,7 +99,7 @@ std::optional<CJXQDFLR_IntRange> TestVerticalsMeetRule(const CJXQDFLR_BorderInfo
   if (!row || meeting.size() < kSeveral || !IsHeaderRow(box, *row)) return std::nullopt;
 
   const PixelRect header{box.x, box.y, box.width, *row - box.y};
-  if (header.height > kThinHeader) {
+  if (header.height > kLowHeader) {
     // A tall band must be divided by rows somewhere, or it is a row like the others.
     const std::vector<int> cells = CollectLinesInRect(lines, kColumnLines, header);
     bool is_divided = false;
@@ -117,7 +116,6 @@ std::optional<CJXQDFLR_IntRange> TestVerticalsMeetRule(const CJXQDFLR_BorderInfo
 
 std::optional<CJXQDFLR_IntRange> TestColumnStrips(const CJXQDFLR_BorderInfoData& lines,
                                                   const PixelRect& box) {
-  constexpr int kThinHeader = 14;  // pixels
   std::vector<int> columns;
   for (const auto& [column, runs] : lines.GetLinePixelSet(kColumnLines)) {
     if (AreBeside(column, box.x) || AreBeside(column, box.Columns().end) ||
@@ -131,7 +129,7 @@ std::optional<CJXQDFLR_IntRange> TestColumnStrips(const CJXQDFLR_BorderInfoData&
     const PixelRect strip{columns[i - 1], box.y, columns[i] - columns[i - 1], box.height};
     std::optional<CJXQDFLR_IntRange> band = TestVerticalsEndAtRule(lines, strip);
     if (!band) band = TestVerticalsMeetRule(lines, strip);
-    if (!band || band->Length() > kThinHeader || (common && *band != *common)) return std::nullopt;
+    if (!band || band->Length() > kLowHeader || (common && *band != *common)) return std::nullopt;
     common = band;
   }
   return common;

@@ -11,8 +11,6 @@
 namespace layout {
 namespace {
 
-constexpr int kThinFirstRow = 14;  // pixels
-
 bool HaveRowsSameColumns(const Area& table) {
   const std::vector<Area> rows = table.Rows();
   return std::ranges::all_of(rows, [count = rows.front().Lines(kColumnLines).size()](const Area& row) {
@@ -39,7 +37,7 @@ bool DropRowsWithoutColumns(const Fill& fill, const Area& table, std::vector<int
   if (has_caption) rows.erase(rows.begin());
   const auto is_single = [&] { return IsSingleColumnCell(BetweenLines(table, rows)); };
   const auto is_title = [&] {
-    return rows.size() >= 3 && rows[1] - rows[0] <= kThinFirstRow &&
+    return rows.size() >= 3 && rows[1] - rows[0] <= kLowHeader &&
            IsSingleColumnCell(BetweenLines(table, std::span(rows).first(2)));
   };
   if (is_single()) {
@@ -157,10 +155,10 @@ bool HasAlignedColumnRows(const Fill& fill, const Area& whole) {
   if (!has_columns && !DropRowsWithoutColumns(fill, table, rows)) return false;
   if (rows.size() < 2) return false;
   const Area body = has_columns ? table : BetweenLines(table, rows);
-  if (rows.size() == 2) return rows[0] - table.box().y <= kThinFirstRow && !IsSingleColumnCell(body);
+  if (rows.size() == 2) return rows[0] - table.box().y <= kLowHeader && !IsSingleColumnCell(body);
 
   const CJXQDFLR_IntRange header{rows[0], rows[1]};
-  if (header.Length() > kThinFirstRow &&
+  if (header.Length() > kLowHeader &&
       static_cast<float>(header.Length()) > kHighHeader * static_cast<float>(table.Height())) {
     // Between a title and a total it is the body.
     return !has_columns && !IsSingleColumnCell(body.Part(Axis::Y, header));

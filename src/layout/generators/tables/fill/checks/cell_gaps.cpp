@@ -11,8 +11,6 @@
 namespace layout {
 namespace {
 
-constexpr int kHighHeader = 14;  // pixels
-
 // Gaps that are at least `least` wide, beside content that is taken to be at least `size` wide.
 CJXQDFLR_RangeList GapsFrom(const CJXQDFLR_RangeList& content, float size, float least) {
   CJXQDFLR_RangeList gaps;
@@ -151,7 +149,7 @@ bool HasSplitColumnGapBelowHeader(const Area& table, const Area& below) {
   const CJXQDFLR_IntRange rest = below.Span(Axis::Y);
   if (!table.lines().has_caption || table.box().y >= rest.begin || rows.size() < 3 ||
       (std::abs(rest.begin - rows[1]) < 2 && std::abs(rest.end - rows.back()) < 2) ||
-      rows[1] - rows[0] > kHighHeader) {
+      rows[1] - rows[0] > kLowHeader) {
     return false;
   }
   const Area header = table.Part(Axis::Y, {rows[0], rows[1]});

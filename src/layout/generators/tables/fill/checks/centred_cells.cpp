@@ -3,16 +3,14 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/basics/range_places.h"
 #include "layout/basics/range_queries.h"
+#include "layout/basics/rule_thickness.h"
 #include "layout/generators/tables/fill/checks/column_checks.h"
 #include "layout/generators/tables/fill/gaps/row_extents.h"
-#include "layout/generators/tables/fill/gaps/shared_gaps.h"
+#include "layout/generators/tables/fill/region_checks.h"
 #include "layout/generators/tables/fill/table_layout.h"
-#include "layout/generators/tables/fill/text/line_text.h"
 
 namespace layout {
 namespace {
-
-constexpr int kThinHeader = 14;  // pixels
 
 bool IsCentredIn(const CJXQDFLR_RangeList& lines, const CJXQDFLR_Rect& cell, float share) {
   return Middle(cell.Vertical(), share).ContainsValue(lines.Extent().Center());
@@ -89,7 +87,7 @@ class HeaderedGrid {
 
   bool IsGrid() const {
     if (columns_.size() < 3 || rows_.size() < 2) return false;
-    if (header_height_ <= kThinHeader) {
+    if (header_height_ <= kLowHeader) {
       const std::optional<bool> regular = HasRegularRows();
       if (!regular) return false;
       if (*regular && HasRowWithSharedLines()) return true;
@@ -97,7 +95,7 @@ class HeaderedGrid {
     if (columns_.size() < 4) return false;
     const bool has_one_row = rows_.size() == 3;
     if (header_height_ <= 4 && has_one_row) return IsRowBelowThinHeader();
-    const bool skips_header = (header_height_ <= kThinHeader && has_one_row) ||
+    const bool skips_header = (header_height_ <= kLowHeader && has_one_row) ||
                               MatchesAnyCellTest(lines_, part_.box(), {rows_[0], rows_[1]}).has_value();
     return HasAlignedRows(skips_header ? Body() : part_);
   }
@@ -145,13 +143,6 @@ class HeaderedGrid {
     return Body().Part(Axis::X, {columns_[0], columns_[1]}).Content(Axis::Y).Count() >= 2;
   }
 
-  // Framed paragraphs side by side.
-  bool HoldsProse(const Area& body) const {
-    return std::ranges::any_of(body.Columns(), [](const Area& column) {
-      return HasNoCommonClearGap(column.Text()) && ManyBandsHaveCjkPunctuation(column.Text());
-    });
-  }
-
   bool HasAlignedRows(const Area& body) const {
     constexpr float kMost = 0.67f;
     std::vector<CJXQDFLR_RangeList> columns;
@@ -162,7 +153,9 @@ class HeaderedGrid {
     if (2 * columns.size() < columns_.size() - 1) return false;
     if (header_height_ <= 6 && rows_.size() == 3) {
       const Area below = Body();
-      if (below.Lines(kColumnLines).size() != columns_.size() || HoldsProse(below)) return false;
+      if (below.Lines(kColumnLines).size() != columns_.size() ||
+          std::ranges::any_of(below.Columns(), IsPunctuatedTextBlock))  // framed paragraphs side by side
+        return false;
     }
     const CJXQDFLR_RangeList& rows = body.Content(Axis::Y);
     if (rows.IsEmpty()) return false;
@@ -176,14 +169,14 @@ class HeaderedGrid {
   }
 
   static bool HasLineInRow(const CJXQDFLR_RangeList& column, const CJXQDFLR_FloatRange& row) {
-    constexpr float kHairline = 2;  // points
     const int line = IndexOfRangeHolding(column, CJXQDFLR_FloatRange::At(row.Center()));
     if (line >= 0 && column.At(line).Subrange(0.75f).ContainsValue(row.Center())) return true;
     const CJXQDFLR_IntRange near = RangeListIndexRangeOverlapping(column, row);
     for (int i = near.begin; i < near.end; ++i) {
       const CJXQDFLR_FloatRange inside = column.At(i);
       if (row.Contains(inside))
-        return inside.HasLength() && inside.Length() < kHairline && inside.lo > row.lo && inside.hi < row.hi;
+        return inside.HasLength() && inside.Length() < thickest::kHairline && inside.lo > row.lo &&
+               inside.hi < row.hi;
     }
     return false;
   }
@@ -222,8 +215,7 @@ bool HasCentredLabelRows(const Area& part) {
   const CJXQDFLR_IntRange sides = part.Span(Axis::X), height = part.Span(Axis::Y);
   const std::vector<int> rows = CollectSpanRulings(lines, kRowLines, sides);
   const auto first = std::ranges::lower_bound(rows, height.begin);
-  if (rows.end() - first < 2 || *(first + 1) > height.end || *(first + 1) - *first > kThinHeader)
-    return false;
+  if (rows.end() - first < 2 || *(first + 1) > height.end || *(first + 1) - *first > kLowHeader) return false;
 
   size_t count = 0;
   for (size_t i = 1; i < rows.size(); ++i) {

@@ -7,8 +7,6 @@
 namespace layout {
 namespace {
 
-constexpr int kThinHeaderRow = 14;  // pixels
-
 bool IsAtRow(int a, int b) { return std::abs(a - b) < 2; }
 
 // Rules that are no lines of the table, but drawn in it. Nothing when they contradict it.
@@ -49,7 +47,7 @@ bool AreColumnsComplete(const Fill& fill, const Area& table, std::span<const int
   }
   const int header = rows[1] - rows[0];
   const bool has_thin_header =
-      !is_crossed && rows.size() == 3 && header <= kThinHeaderRow && rows[2] - rows[1] > 4 * header;
+      !is_crossed && rows.size() == 3 && header <= kLowHeader && rows[2] - rows[1] > 4 * header;
   return reach_down == columns.size() && reach_down > 2 && (reach_down != reach_through || has_thin_header);
 }
 

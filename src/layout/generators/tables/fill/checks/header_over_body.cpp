@@ -79,10 +79,9 @@ bool DoesHeaderRowMatchBody(const Area& header, const Area& body) {
 }
 
 bool DoesRuledHeaderMatchBody(const Area& header, const Area& body) {
-  constexpr int kHigh = 14;  // pixels
   constexpr float kLeastSpread = 0.33f;
   const std::vector<int>& rows = header.Lines(kRowLines);
-  if (rows.size() < 3 || rows[1] - rows[0] > kHigh) return false;
+  if (rows.size() < 3 || rows[1] - rows[0] > kLowHeader) return false;
   const std::optional<CJXQDFLR_Rect> titles_page = header.Part(Axis::Y, {rows[0], rows[1]}).PageBox(),
                                      rest_page =
                                          header.Part(Axis::Y, {rows[1], header.Span(Axis::Y).end}).PageBox(),

@@ -17,8 +17,8 @@ bool HasTooManyColumnLines(const CJXQDFLR_BorderInfoData& lines) {
 // Ruled paper: many rows below a thin one, none with two lines of text, and most of them blank.
 bool IsRuledPaper(const Area& table, const std::vector<int>& rows) {
   constexpr size_t kManyRows = 30, kManyColumns = 10;
-  constexpr int kThin = 14, kLow = 3;  // pixels
-  if (rows.size() < kManyRows || rows[1] - rows[0] > kThin) return false;
+  constexpr int kLow = 3;  // pixels
+  if (rows.size() < kManyRows || rows[1] - rows[0] > kLowHeader) return false;
   const auto part = [&](int top, int bottom) { return table.Part(Axis::Y, {top, bottom}); };
   if (part(rows[1], table.Span(Axis::Y).end).Lines(kColumnLines).size() < kManyColumns) return false;
   size_t blank = 0;

@@ -47,13 +47,13 @@ bool HaveRowsColumns(const Fill& fill, const Area& box) {
 }  // namespace
 
 bool AcceptTableBox(Fill& fill, const Area& box) {
-  constexpr int kLeastSide = 4, kThinRow = 14;  // pixels
+  constexpr int kLeastSide = 4;  // pixels
   if (box.Width() < kLeastSide || box.Height() < kLeastSide || IsSettled(fill, box.box())) return false;
   if (AnyOf(fill.region().context(), kTableSigns, WithoutTitleAcross(box))) return true;
   if (!CheckFramedBox(fill, box)) return false;
 
   const std::vector<int>& rows = box.Lines(kRowLines);
-  if (fill.lines.has_caption && rows.size() == 3 && rows[1] - rows[0] <= kThinRow) return true;
+  if (fill.lines.has_caption && rows.size() == 3 && rows[1] - rows[0] <= kLowHeader) return true;
   const bool is_whole = box.box() == fill.fill_box || box.box() == fill.table_box;
   if (fill.region().kind == TableKind::kRuled && is_whole && CompleteHeaderColumnRulings(fill, box))
     return true;

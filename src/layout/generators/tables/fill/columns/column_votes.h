@@ -7,9 +7,6 @@
 
 namespace layout {
 
-// A first row that is no higher is a header without lines of its own. In pixels.
-inline constexpr int kLowHeader = 14;  // pixels
-
 // The characters of an area; of size 0 where it has none, so that every gap is wide.
 inline CharSize CharactersOf(const Area& area) { return area.Characters().value_or(CharSize{}); }
 

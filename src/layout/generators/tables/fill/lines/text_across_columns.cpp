@@ -45,11 +45,9 @@ CJXQDFLR_RangeList CoverOfColumns(const CrossedCell& cell, const TextRows& lines
 
 // Where the second column begins: at a rule in the header, or at a gap that header and body share.
 std::optional<CJXQDFLR_FloatRange> FindCrossedGap(Fill& fill, const CrossedCell& cell) {
-  constexpr int kThinHeader = 14;  // pixels
   const std::vector<Area> rows = cell.area.Rows();
   const Area& header = rows.front();
-  if ((!fill.lines.has_caption && header.Height() > kThinHeader) || header.Text().empty())
-    return std::nullopt;
+  if ((!fill.lines.has_caption && header.Height() > kLowHeader) || header.Text().empty()) return std::nullopt;
   const std::optional<HeaderCells> cells = BuildHeaderCellList(fill, header, /*bridge=*/true);
   if (cells && !cells->columns.empty()) {
     const std::optional<CJXQDFLR_Rect> first = header.Part(Axis::X, cells->columns.front()).PageBox();

@@ -90,9 +90,8 @@ std::optional<int> FindTopOfColumns(const Fill& fill, const ThinHeader& parts) {
 }  // namespace
 
 void CompleteThinHeaderBand(Fill& fill, const Area& table) {
-  constexpr int kThin = 14;  // pixels
   const std::vector<int> rows = RowsBelowCaption(table);
-  if (rows.size() < 3 || rows[1] - rows[0] > kThin) return;
+  if (rows.size() < 3 || rows[1] - rows[0] > kLowHeader) return;
   const ThinHeader parts(table, rows);
   ExtendBodyColumnsToRule(fill, parts);
   if (HasJoinedRule(fill.lines, parts.header.Span(Axis::Y))) return;

@@ -158,9 +158,8 @@ bool AreRowsEven(const RowPoll& poll, size_t columns) {
 }
 
 bool IsHeaderToSkip(const Fill& fill, const Area& row, size_t columns) {
-  constexpr int kThinHeader = 14;  // pixels
   return fill.region().kind == TableKind::kRuled || fill.IsBorderless() ||
-         (row.Height() <= kThinHeader && columns < 2 * fill.lines.Records(kColumnLines).size());
+         (row.Height() <= kLowHeader && columns < 2 * fill.lines.Records(kColumnLines).size());
 }
 
 // Rules around titles, units and total leave the whole body in one row. Of the others, a wrapped title

@@ -22,8 +22,6 @@
 namespace layout {
 namespace {
 
-constexpr int kThinRow = 14;  // pixels
-
 bool IsLine(const CJXQDFLR_BorderInfoData& lines, Axis axis, int position) {
   return lines.Lengths(axis).contains(position);
 }
@@ -174,7 +172,7 @@ class StripProfile {
 
   std::optional<StripAnswer> AddEmptyColumn(bool is_first) {
     const PixelRect& box = strip_.box();
-    if (is_first && box.y == fill_.fill_box.y && box.height <= kThinRow && columns_.size() >= 2)
+    if (is_first && box.y == fill_.fill_box.y && box.height <= kLowHeader && columns_.size() >= 2)
       return StripAnswer::kFinished;
     if (is_first && IsLine(fill_.lines, kRowLines, box.y) && IsLine(fill_.lines, kRowLines, box.Rows().end))
       return StripAnswer::kLeft;

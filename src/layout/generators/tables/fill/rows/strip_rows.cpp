@@ -13,11 +13,10 @@ namespace {
 
 // A low strip at the top of a part that goes on below it for more than this share of its height.
 bool IsThinHeader(const Fill& fill, const Area& strip, float least_body) {
-  constexpr int kThinHeader = 14;  // pixels
   const PixelRect &box = strip.box(), &part = fill.pass_box;
   const bool is_open_table =
       fill.IsBorderless() && box.y == 0 && !fill.lines.Lengths(kRowLines).contains(box.Rows().end);
-  return box.height <= kThinHeader && !part.IsEmpty() && box.y == part.y && !is_open_table &&
+  return box.height <= kLowHeader && !part.IsEmpty() && box.y == part.y && !is_open_table &&
          static_cast<float>(part.height - box.height) > least_body * static_cast<float>(box.height);
 }
 
