@@ -14,8 +14,9 @@
 
 namespace layout {
 
-// In pixels: a first row that is no higher is a header without lines of its own.
-inline constexpr int kLowHeader = 14;
+// How high a row may be, in pixels.
+inline constexpr int kOneLine = 6;     // of text
+inline constexpr int kLowHeader = 14;  // a header without lines of its own
 
 using TextRows = std::vector<TableGridBand>;  // the top one first
 

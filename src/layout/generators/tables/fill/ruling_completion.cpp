@@ -15,7 +15,6 @@ namespace {
 
 // Pixels, of half the size of the type each: a row that is no higher is the gap of a double line, or holds
 // one line of text.
-constexpr int kThinRow = 6;
 
 size_t CountColumnLines(const Fill& fill, CJXQDFLR_IntRange rows) {
   return CollectRulingPositionsInSpan(fill.lines, kColumnLines, rows).size();
@@ -36,7 +35,7 @@ bool FillNumberedGrid(Fill& fill, const Area& table) {
 std::optional<Area> WithoutThinFoot(const Fill& fill, const Area& part) {
   const std::vector<int>& rows = part.Lines(kRowLines);
   const int foot = rows[rows.size() - 2];
-  if (rows.back() - foot > kThinRow) return part;
+  if (rows.back() - foot > kOneLine) return part;
   const size_t above = CountColumnLines(fill, {rows.front(), foot}),
                below = CountColumnLines(fill, {foot, rows.back()});
   if (above < below) return std::nullopt;
@@ -114,7 +113,7 @@ void SplitRowsOfRuledRegion(Fill& fill, const Area& table) {
   const std::optional<size_t> common = CountCommonColumns(part.Rows(), columns.size());
   if (!common) return;
   const std::vector<int> rows = part.Lines(kRowLines);
-  if (rows.size() >= 4 && rows[1] - rows[0] <= kThinRow &&
+  if (rows.size() >= 4 && rows[1] - rows[0] <= kOneLine &&
       CountColumnLines(fill, part.Span(Axis::Y)) <
           CountColumnLines(fill, {rows[1], part.Span(Axis::Y).end})) {
     part = part.Part(Axis::Y, {rows[1], rows.back()});
@@ -138,7 +137,7 @@ namespace {
 // divides them further, and holds a row line in some cell.
 bool IsDividedUnderHeader(const Area& table) {
   const std::vector<Area> rows = table.Rows();
-  if (rows.size() < 2 || rows.front().Height() > kThinRow) return false;
+  if (rows.size() < 2 || rows.front().Height() > kOneLine) return false;
   const std::vector<Area> titles = rows.front().Columns();
   const std::vector<int>& header = rows.front().Lines(kColumnLines);
   if (titles.size() < 2) return false;
@@ -151,7 +150,7 @@ bool IsDividedUnderHeader(const Area& table) {
   return std::all_of(rows.begin() + 1, rows.end(), [&](const Area& row) {
     const std::vector<int>& lines = row.Lines(kColumnLines);
     if (!std::ranges::includes(lines, header)) return false;
-    if (row.Height() <= kThinRow) return true;
+    if (row.Height() <= kOneLine) return true;
     if (lines.size() == header.size() || lines.size() < 2) return false;
     for (const Area& cell : row.Columns()) {
       if (cell.Lines(kRowLines).size() < 2) return false;
@@ -181,18 +180,18 @@ std::vector<Area> GroupHeaderColumns(const Area& table) {
 // The tall rows of a group, which all have the columns of one thin row above them. False when they do not.
 bool CollectGroupRows(const Area& group, std::vector<Area>& found) {
   const std::vector<Area> rows = group.Rows();
-  if (rows.size() < 2 || rows.front().Height() > kThinRow) return false;
+  if (rows.size() < 2 || rows.front().Height() > kOneLine) return false;
   std::optional<std::vector<int>> pattern;
   for (size_t i = 1; i < rows.size(); ++i) {
     const Area& row = rows[i];
     const std::vector<int>& lines = row.Lines(kColumnLines);
-    if (row.Height() <= kThinRow) continue;
+    if (row.Height() <= kOneLine) continue;
     if (lines.size() <= 2) {
       if (!row.IsEmpty()) return false;
       continue;
     }
     for (size_t above = 0; above < i && !pattern; ++above) {
-      if (rows[above].Height() > kThinRow) return false;
+      if (rows[above].Height() > kOneLine) return false;
       if (rows[above].Lines(kColumnLines) == lines) pattern = lines;
     }
     if (pattern != lines) return false;

@@ -72,9 +72,8 @@ ColumnSplits WithoutSplitsOfRows(const Fill& fill, const TallBox& box, const Col
 }
 
 std::optional<ColumnSplits> FindHeaderStripColumnSplits(Fill& fill, const TallBox& box) {
-  constexpr int kThin = 6;  // pixels
   const std::vector<int>& rows = box.area.Lines(kRowLines);
-  if (rows.size() < 3 || rows[1] - rows[0] > kThin) return std::nullopt;
+  if (rows.size() < 3 || rows[1] - rows[0] > kOneLine) return std::nullopt;
   const Area header = box.area.Part(Axis::Y, {rows[0], rows[1]});
   if (header.Text().size() != 1) return std::nullopt;
   const auto are_few = [](const CJXQDFLR_RangeList& list) { return list.Count() == 2 || list.Count() == 3; };

@@ -11,8 +11,6 @@
 namespace layout {
 namespace {
 
-constexpr int kOneLine = 6;  // pixels: a row that is no higher holds one line of text
-
 // ---- Rows that stand apart
 
 // Nothing divides the box but the line below its header.

@@ -40,7 +40,7 @@ class HeaderStack {
   bool Take(const PixelRect& box) {
     const Area area = fill_.At(box);
     const int lines = area.Content(Axis::Y).Count();
-    const bool is_narrow = box.height <= kThinRow && lines == 1;
+    const bool is_narrow = box.height <= kOneLine && lines == 1;
     const CJXQDFLR_RangeList& columns = area.Content(Axis::X);
     if (columns.IsEmpty()) {
       followers_.push_back(box);
@@ -63,8 +63,6 @@ class HeaderStack {
   const CharSize& size() const { return size_; }
 
  private:
-  static constexpr int kThinRow = 6;  // pixels
-
   size_t CountGoingOn(const CJXQDFLR_RangeList& columns, float width) const {
     return std::ranges::count_if(title_gaps_, [&](const CJXQDFLR_FloatRange& title_gap) {
       return std::ranges::any_of(Gaps(columns), [&](const RangeGap& gap) {

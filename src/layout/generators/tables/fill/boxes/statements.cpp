@@ -199,12 +199,11 @@ std::optional<float> PlaceColumnLine(const CJXQDFLR_FloatRange& title_gap, const
 }
 
 bool IsRuledLikeStatement(const Fill& fill, const Area& table) {
-  constexpr int kThinRow = 6;  // pixels
   const std::vector<int>& columns = fill.lines.Separators(kColumnLines);
   const std::vector<int>& rows = table.Lines(kRowLines);
   const CJXQDFLR_IntRange sides = table.Span(Axis::X);
   return columns.size() == 2 && columns[0] == sides.begin && columns[1] == sides.end && rows.size() >= 3 &&
-         rows.size() == fill.lines.Separators(kRowLines).size() && rows[1] - rows[0] <= kThinRow;
+         rows.size() == fill.lines.Separators(kRowLines).size() && rows[1] - rows[0] <= kOneLine;
 }
 
 // False when some gap of the header does not go on below it.

@@ -26,7 +26,6 @@ Area BetweenLines(const Area& table, std::span<const int> rows) {
 // False when what is left is no table.
 bool DropRowsWithoutColumns(const Fill& fill, const Area& table, std::vector<int>& rows) {
   constexpr float kWhole = 0.95f;
-  constexpr int kThinRow = 6;  // pixels
   const RunMap& lengths = fill.lines.Lengths(kRowLines);
   const int least = static_cast<int>(kWhole * static_cast<float>(table.Width()));
   for (const int row : rows) {
@@ -48,7 +47,7 @@ bool DropRowsWithoutColumns(const Fill& fill, const Area& table, std::vector<int
       return true;
     }
     const int last = rows.back() - rows[rows.size() - 2];
-    if (!has_caption && last > kThinRow && last > rows[rows.size() - 2] - rows[rows.size() - 3]) return false;
+    if (!has_caption && last > kOneLine && last > rows[rows.size() - 2] - rows[rows.size() - 3]) return false;
     rows.pop_back();
     if (rows.size() < 2) return false;
     if (is_single()) {

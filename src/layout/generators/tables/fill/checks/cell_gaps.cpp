@@ -138,7 +138,8 @@ bool AreColumnGapsDiscontinued(const Area& cell, const Area& next) {
   }
   if (matched == 0) return true;
   const bool most_end = 2 * matched < count;
-  if ((matched == 1 || cell.lines().has_caption) && most_end && (first_matched != 0 || next.Height() > 6))
+  if ((matched == 1 || cell.lines().has_caption) && most_end &&
+      (first_matched != 0 || next.Height() > kOneLine))
     return true;
   return (matched == 2 && count > 4) || (matched >= 3 && count >= 2 * matched) ||
          (most_end && 2 * matched < next_count);

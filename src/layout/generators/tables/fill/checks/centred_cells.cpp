@@ -151,7 +151,7 @@ class HeaderedGrid {
       if (!lines.IsEmpty()) columns.push_back(lines);
     }
     if (2 * columns.size() < columns_.size() - 1) return false;
-    if (header_height_ <= 6 && rows_.size() == 3) {
+    if (header_height_ <= kOneLine && rows_.size() == 3) {
       const Area below = Body();
       if (below.Lines(kColumnLines).size() != columns_.size() ||
           std::ranges::any_of(below.Columns(), IsPunctuatedTextBlock))  // framed paragraphs side by side

@@ -60,7 +60,7 @@ class EdgeTrimmer {
       if (kind != TableKind::kHalfRuled && kind != TableKind::kHalfShaded && !IsSingleColumnCell(slice))
         return false;
       const Area& header = slices_[first_];
-      const bool is_header = table_.lines().has_caption || header.Height() <= 6;
+      const bool is_header = table_.lines().has_caption || header.Height() <= kOneLine;
       if ((is_header && AreColumnGapsDiscontinued(header, slice)) ||
           AreColumnGapsDiscontinued(slices_[last - 1], slice)) {
         return true;

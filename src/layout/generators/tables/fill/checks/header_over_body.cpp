@@ -53,8 +53,7 @@ bool HasGapUnder(const CJXQDFLR_RangeList& columns, const CJXQDFLR_FloatRange& t
 }  // namespace
 
 bool DoesHeaderRowMatchBody(const Area& header, const Area& body) {
-  constexpr int kThin = 6;  // pixels
-  if (header.Span(Axis::Y).end != body.box().y || header.Height() > kThin ||
+  if (header.Span(Axis::Y).end != body.box().y || header.Height() > kOneLine ||
       header.Lines(kRowLines).size() != 2) {
     return false;
   }

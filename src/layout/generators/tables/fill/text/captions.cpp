@@ -32,9 +32,8 @@ bool IsTableCaptionBand(std::span<const TableGridBand> lines) {
 }
 
 bool IsTableCaptionRow(const Area& row) {
-  constexpr int kLowRow = 6;  // pixels; the line below sticks into it
   const TextRows& lines = row.Text();
-  const bool has_one_line = lines.size() == 1 || (lines.size() == 2 && row.Height() <= kLowRow);
+  const bool has_one_line = lines.size() == 1 || (lines.size() == 2 && row.Height() <= kOneLine);
   return has_one_line && IsTableCaptionBand(lines);
 }
 
