@@ -115,26 +115,17 @@ void MergeReadings(std::vector<CJXQDFLR_TextLine>& lines) {
 }
 
 bool MergeLinesBetween(std::vector<CJXQDFLR_TextLine>& lines, std::vector<CJXQDFLR_TextLine>& others) {
-  std::vector<CJXQDFLR_FloatRange> rows;
-  for (const CJXQDFLR_TextLine& other : others) rows.push_back(BoxOfLine(other).Vertical());
-  RowIndex index(rows);
-  size_t taken = 0;
+  bool any = false;
   for (size_t i = 0; i < lines.size(); ++i) {
-    const std::vector<int> near = index.Near(BoxOfLine(lines[i]).Vertical());
-    const auto found =
-        std::ranges::find_if(near, [&](int other) { return MayJoinLines(lines[i], others[other]); });
-    if (found == near.end()) continue;
-    MergeLineInto(lines[i], others[*found]);
-    index.Drop(*found);
-    ++taken;
+    const auto joins = [&](CJXQDFLR_TextLine& other) { return MayJoinLines(lines[i], other); };
+    const auto found = std::ranges::find_if(others, joins);
+    if (found == others.end()) continue;
+    MergeLineInto(lines[i], *found);
+    others.erase(found);
+    any = true;
     i = -1;  // a line that has grown may now be one with what an earlier line refused
   }
-  if (taken > 0) {
-    std::erase_if(others, [&](const CJXQDFLR_TextLine& other) {
-      return index.IsDropped(static_cast<int>(&other - others.data()));
-    });
-  }
-  return taken > 0;
+  return any;
 }
 
 void MergeOverlappingLines(std::vector<CJXQDFLR_TextLine>& lines) {
