@@ -22,7 +22,7 @@ namespace {
 // for the letter before it. /H claims to be twice as high as it is. /P is made of pixels, 50 to the em. /G is
 // a composite font that knows the letter of one of its glyphs: B. /A is Courier too: ' is an accent, i has no
 // dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, | is called a tab, % a radical, and # an arrow of
-// Wingdings. /D is Symbol, where # is a long dash.
+// Wingdings. /D is Symbol, where # is a long dash. /E is TeX's font for the sign of the euro.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
@@ -58,8 +58,9 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
       glyph + ">>";
   const std::string fonts = "/Font<</S<<" + nameless + ">>/P<<" + pixels + ">>/M<<" + courier + ">>/U<<" +
                             courier + "/ToUnicode " + map + ">>/A<<" + courier + "/ToUnicode " + accents +
-                            ">>/D<</Type/Font/Subtype/Type1/BaseFont/Symbol/ToUnicode " + dash + ">>/H<<" +
-                            high + ">>/G<<" + composite + ">>>>";
+                            ">>/D<</Type/Font/Subtype/Type1/BaseFont/Symbol/ToUnicode " + dash +
+                            ">>/E<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+TeX-feymr10>>/H<<" + high +
+                            ">>/G<<" + composite + ">>>>";
   const std::string x = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", form);
   return test::TestContent(content, fonts + "/XObject<</X " + x + ">>", pdf);
 }
@@ -175,6 +176,7 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"a bullet of Wingdings in another font", "/A 10 Tf (# one) Tj", "\u27A2 one"},
       {"a radical in place of its ideograph", "/A 10 Tf (%) Tj", "\u7528"},
       {"a bullet of Symbol", "/D 10 Tf (#) Tj /M 10 Tf ( one) Tj", "\u23AF one"},
+      {"a euro of TeX", "/E 10 Tf (e) Tj /M 10 Tf (5) Tj", "\u20AC5"},
       {"a blank painted beneath a ligature", "/U 10 Tf [(F) 600 ( ) (n)] TJ", "fin"},
       {"a blank that is the ring of a Thai vowel", "/A 10 Tf (k z) Tj", "k\u0E33"},
       {"a sign at the code of a hyphen marker", "/S 10 Tf (\\002) Tj", "\uFFFD"},

@@ -1,5 +1,8 @@
 #include "pdf/font/fonts/readable_text.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "base/text/unicode_properties.h"
 #include "pdf/font/faces/face_names.h"
 #include "pdf/font/fonts/encodings.h"
@@ -39,6 +42,13 @@ char16_t SignOfPrivateCharacter(const CJXQPDF_Font& font, char16_t unit) {
                                 : (*PredefinedEncodingTable(BaseEncoding::kSymbolWithoutPrivateUse))[code];
 }
 
+// TeX's fonts for the sign of the euro have it as the letter e.
+bool IsEuroOfTex(const CJXQPDF_Font& font, char16_t unit) {
+  constexpr std::string_view kNames[] = {"feymr10", "feybr10", "feymo10", "feybo10"};
+  const std::string_view name = font.GetBaseFont();
+  return unit == u'e' && std::ranges::any_of(kNames, [&](auto end) { return name.ends_with(end); });
+}
+
 // Many maps name the radical that looks like an ideograph, such as U+2F64 for 用. The one for a door has
 // three shapes to choose from.
 bool IsInPlaceOfIdeograph(char16_t unit) {
@@ -52,6 +62,7 @@ CJXQ_WideString ReadableTextOf(const CJXQPDF_Font& font, uint32_t code) {
   CJXQ_WideString text = font.UnicodeFromCharCode(code);
   if (text.size() != 1) return text;
   if (text[0] == u'\t') text[0] = u' ';
+  if (IsEuroOfTex(font, text[0])) text[0] = u'€';
   if (IsInPlaceOfIdeograph(text[0])) text[0] = DecomposeUnicodeChar(text[0])[0];
   if (const char16_t sign = SignOfPrivateCharacter(font, text[0])) text[0] = sign;
   return text;
