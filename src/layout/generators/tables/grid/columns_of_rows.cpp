@@ -86,14 +86,13 @@ float PlaceOfLine(const TableRegion& region, int line, CJXQDFLR_IntRange rows) {
   return region.PageBox({line, rows.begin, 1, rows.Length()}).Horizontal().Center();
 }
 
-// Whether the lines cross no text of the band, and nearly all columns between them have some. The blanks of a
-// single line of text may lie at them by chance: if `is_doubtful`, it needs text in all columns.
+// Whether the lines cross no text of the band, and nearly all columns between them have some. A few texts may
+// lie between them by chance: if `is_doubtful`, all columns need some.
 bool DivideTexts(const TableRegion& region, std::span<const float> lines, CJXQDFLR_IntRange rows,
                  bool is_doubtful) {
   constexpr float kTouching = 0.5f;  // points
   const CJXQDFLR_FloatRange band = region.PageBox({0, rows.begin, 1, rows.Length()}).Vertical();
   std::vector<bool> has_text(lines.size() + 1);
-  CJXQDFLR_RangeList text_lines;
   for (const ElementMarks::Entry& entry : region.marks.entries()) {
     if (!entry.element->IsText() || !band.ContainsValue(BoxOf(*entry.element).Vertical().Center())) continue;
     for (const ElementMark& mark : entry.marks) {
@@ -101,11 +100,9 @@ bool DivideTexts(const TableRegion& region, std::span<const float> lines, CJXQDF
       const auto next = std::ranges::upper_bound(lines, text.lo + kTouching);
       if (next != lines.end() && *next < text.hi - kTouching) return false;
       has_text[next - lines.begin()] = true;
-      text_lines.InsertRange(mark.place.rect.Vertical());
     }
   }
-  const bool needs_all = is_doubtful && text_lines.Count() < 2;
-  return std::ranges::count(has_text, true) >= std::ssize(lines) + needs_all;
+  return std::ranges::count(has_text, true) >= std::ssize(lines) + is_doubtful;
 }
 
 }  // namespace
