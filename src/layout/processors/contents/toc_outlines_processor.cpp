@@ -46,6 +46,20 @@ CJXQ_WideString TrimTitleAtLeader(const CJXQ_WideString& text) {
   return text;
 }
 
+// Whether the contents on a page tell the headings of the document. A few rows of a form that end with their
+// own numbers look like contents too, but these numbers are mostly higher than that of the last page. So are
+// all numbers in the contents of a late chapter that was saved by itself, which has more entries.
+bool TellHeadings(const Element& page, int page_count) {
+  constexpr size_t kFewEntries = 3;
+  const StructureList items = CollectDescendants(page, StructureType::kContentsItem);
+  return items.size() > kFewEntries || std::ranges::any_of(items, [&](const Element* item) {
+           return std::ranges::any_of(Children(*item), [&](const Element* line) {
+             const TociInfo* info = InfoOf(line);
+             return info && info->page_number <= page_count;
+           });
+         });
+}
+
 int GetContentsDepth(const Element& element) {
   int depth = 0;
   for (const Element* owner = element.GetOwner(); owner; owner = owner->GetOwner())
@@ -79,6 +93,7 @@ Status CJXQDFLR_TOCOutlinesProcessor::Run(IJXQDFLR_CallBack* callback) {
                       if (!MayHoldContents()) return;
                       const StructureSpan lines = PageLines(context());
                       state_->lines.assign(lines.begin(), lines.end());
+                      state_->tells_headings = TellHeadings(*context().result_root, PageCount());
                     },
                     [&] { return LinkContentsLines(); }, [&] { CollectPageNumberTexts(); },
                     [&] { StoreContentsPageRecord(); }},
@@ -146,6 +161,7 @@ void CJXQDFLR_TOCOutlinesProcessor::LinkContentsLine(int index) {
 
   CJXQDFLR_OutlineData& outline = *context().options.memory->outline;
   const std::scoped_lock lock(outline.mutex);
+  if (!outline.is_frozen && !state_->tells_headings) return;
   outline.is_frozen = true;
   outline.entries.push_back({.level = level, .title = target.title, .destination = target, .name = name});
 }

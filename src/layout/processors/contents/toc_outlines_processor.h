@@ -18,6 +18,7 @@ struct CJXQDFLR_TOCOutlinesProcessorState : CJXQDFLR_ContextAggregateProcessorSt
   const CJXQDFLR_StructureElement* item = nullptr;  // the last one that was read
   std::optional<ContentsEntry> entry;               // of that item, if its lines agree
   bool reads_line_by_line = false;                  // else each line of it speaks for itself
+  bool tells_headings = false;                      // whether the contents on this page do
   CJXQDFLR_TocPageRecord record;
 };
 

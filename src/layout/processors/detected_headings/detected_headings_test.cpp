@@ -70,11 +70,14 @@ TEST(DetectedHeadings, AreFoundByTheirLook) {
     const char* what;
     bool has_model, has_bookmarks;
     const char* headings;
+    bool follows_form = false;
   };
   const Case cases[] = {
       {"without a model", false, false, "H1 Resultsoftheyear, H1 Whatcomesnext"},
       {"with one that never answers", true, false, "H1 Resultsoftheyear, H1 Whatcomesnext"},
       {"in a document with bookmarks", true, true, ""},
+      {"behind a form whose rows end with their numbers", false, false,
+       "H1 Resultsoftheyear, H1 Whatcomesnext", true},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
@@ -84,6 +87,14 @@ TEST(DetectedHeadings, AreFoundByTheirLook) {
     if (c.has_bookmarks) {
       memory.outline->entries.emplace_back();
       memory.outline->is_read = memory.outline->is_frozen = true;
+    }
+    if (c.follows_form) {
+      test::TestPage form(595, 842);
+      form.pdf.AddPage("");
+      form.options.memory = &memory;
+      form.Text("Amount of your return .................... 47", {.x = 50, .y = 767, .size = 9});
+      form.Text("Applicable rate .......................... 48", {.x = 50, .y = 754, .size = 9});
+      form.Recognize();
     }
     page.options.memory = &memory;
     page.options.record_headings = true;
