@@ -84,7 +84,7 @@ void Rule(TestPage& page, int rows, int columns, float width = 0.75f) {
 }
 
 // Titles and a total in boxes, with nothing between their columns in the rows of the body.
-void RuleTitlesAndTotal(TestPage& page, int rows, int columns, bool has_sides) {
+void RuleTitlesAndTotal(TestPage& page, int rows, int columns, bool has_sides, int columns_of_total = 1) {
   const float right = kLeft + kWide * columns, bottom = kTop - kHigh * rows;
   for (const int i : {0, 1, rows - 1, rows}) page.Line({kLeft, kTop - kHigh * i}, {right, kTop - kHigh * i});
   for (int i = 0; i <= columns; ++i) {
@@ -93,7 +93,7 @@ void RuleTitlesAndTotal(TestPage& page, int rows, int columns, bool has_sides) {
       page.Line({x, kTop}, {x, bottom});
     } else {
       page.Line({x, kTop}, {x, kTop - kHigh});
-      page.Line({x, bottom + kHigh}, {x, bottom});
+      if (i == 0 || i >= columns_of_total) page.Line({x, bottom + kHigh}, {x, bottom});
     }
   }
 }
@@ -473,6 +473,13 @@ TEST(TablesOnPages, KeepTheirCells) {
          RuleTitlesAndTotal(page, 4, 3, /*has_sides=*/false);
        },
        "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"a total that lies across two columns",
+       [](auto& page) {
+         Write(page,
+               {{"Item", "2021", "2022"}, {"Bolts", "12", "15"}, {"Nuts", "7", "9"}, {"Total", "", "24"}});
+         RuleTitlesAndTotal(page, 4, 3, /*has_sides=*/true, /*columns_of_total=*/2);
+       },
+       "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Total (1x2) | 24"},
       {"a title between boxes, with a blank where their columns meet",
        [](auto& page) {
          Write(page, {{"Item", "2021", "2022"}, {}, {"Wood", "31", "33"}});
