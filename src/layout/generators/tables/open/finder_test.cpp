@@ -33,6 +33,9 @@ TEST(OpenTable, NeedsColumnsOfNumbers) {
   };
   const Case cases[] = {
       {"prices", {{"Bolt", "12.5", "340"}, {"Nut", "12.7", "344"}, {"Nail", "3.1", "52"}}, true},
+      {"a list of prices, with the currency apart",
+       {{"Bolt", "12.5", "$"}, {"Nut", "12.7", "$"}, {"Nail", "3.1", "$"}},
+       false},
       {"two rows", {{"Bolt", "12.5", "340"}, {"Nut", "12.7", "344"}}, false},
       {"contents", {{"1", "Bolts", "3"}, {"2", "Nuts", "7"}, {"3", "Nails", "12"}}, false},
       {"a list in two columns",

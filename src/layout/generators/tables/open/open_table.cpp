@@ -66,11 +66,17 @@ bool IsCurrencySign(const Word& word) {
          GetCharClass(word.first) == base::CharClass::CurrencySymbol;
 }
 
-// In a statement, the sign of the first amount stands at the left side of the column.
+// In a statement, the sign of the first amount stands at the left side of the column. In a price list, signs
+// may stand apart behind the amounts.
 void JoinCurrencySigns(std::vector<Word>& words) {
-  if (words.empty() || IsCurrencySign(words.back())) return;
+  const auto first = std::ranges::find_if(words, IsCurrencySign);
+  if (first == words.end()) return;
+  const bool ends_with_sign = IsCurrencySign(words.back());
+  // "Rent $ 35,301 $" lacks its last amount.
+  if (ends_with_sign && (first == words.begin() || std::prev(first)->digits == 0)) return;
   for (size_t i = words.size() - 1; i > 0; --i) {
-    if (!IsCurrencySign(words[i - 1]) || words[i].digits == 0) continue;
+    const Word &sign = words[ends_with_sign ? i : i - 1], &amount = words[ends_with_sign ? i - 1 : i];
+    if (!IsCurrencySign(sign) || amount.digits == 0) continue;
     Append(words[i - 1], words[i]);
     words.erase(words.begin() + static_cast<std::ptrdiff_t>(i));
   }
