@@ -119,12 +119,16 @@ void CompleteColumnsOfRows(TableRegion& region, bool has_even_rows) {
   for (size_t i = 0; i < bands.size(); ++i) {
     const RowBand& band = bands[i];
     // Open sides tell the text between two tables from a row, and where all lines are drawn, a cell may lie
-    // across columns. Between titles and a total with the same lines both are rows of the table; the word
-    // "total" may lie across columns.
+    // across columns. Between titles and a total with the same lines both are rows of the table. In a total
+    // at its end, the word may lie across columns.
     const bool is_doubtful = region.kind == TableKind::kRuled || (model->has_sides && !band.has_sides);
-    const bool is_between_boxes = i > 0 && i + 1 < bands.size() && bands[i - 1].lines == model->lines &&
-                                  !bands[i + 1].lines.empty() &&
-                                  std::ranges::includes(model->lines, bands[i + 1].lines);
+    const auto has_model_lines = [&](size_t row) {
+      const std::vector<int>& lines = bands[row].lines;
+      return lines == model->lines ||
+             (row + 1 == bands.size() && !lines.empty() && std::ranges::includes(model->lines, lines));
+    };
+    const bool is_between_boxes =
+        i > 0 && i + 1 < bands.size() && bands[i - 1].lines == model->lines && has_model_lines(i + 1);
     if (!band.lines.empty() || (is_doubtful && !is_between_boxes) ||
         !DivideTexts(region, places, band.rows, is_doubtful)) {
       continue;
