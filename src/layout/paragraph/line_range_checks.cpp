@@ -255,8 +255,8 @@ Continuation ContinuationOf(const Line& above, const Line& line, float narrower)
     return above.HasRoomFor(line, narrower + margin) ? kNone : kCertain;
   }
   // "Mr. Clark" begins like "A. Results".
-  const bool is_numbered = above.has_heading_number &&
-                           GetCharClass(above.run_text[1]) != base::CharClass::LowerLetter;
+  const bool is_numbered =
+      above.has_heading_number && GetCharClass(above.run_text[1]) != base::CharClass::LowerLetter;
   const bool is_heading =
       is_numbered || (above.is_emphasized && (above.has_heading_number || !line.is_emphasized));
   return above.HasRoomFor(line, narrower) || is_heading ? kNone : likely;

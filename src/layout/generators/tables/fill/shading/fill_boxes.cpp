@@ -1,6 +1,8 @@
 #include "layout/generators/tables/fill/shading/fill_boxes.h"
 
+#include <map>
 #include <numeric>
+#include <tuple>
 
 #include "layout/basics/box_grid.h"
 #include "layout/elements/ink/color_distance.h"
@@ -19,12 +21,15 @@ struct FillBox {
   PixelRect pixels;
   CJXQDFLR_Rect page;
   std::optional<Argb> color = std::nullopt;  // if it is known, and the same everywhere
+  CJXQDFLR_IntRange row = {};                // its columns, with those of like boxes beside it
 };
 
-// A title above a head in another shade, each as high as a line of text.
-bool AreRowsOfTwoColors(const FillBox& a, const FillBox& b) {
+// A title above a head in another shade, each as high as a line of text. The shaded cells of a body may be
+// narrower than the head above them.
+bool AreTitleAndHead(const FillBox& a, const FillBox& b) {
   constexpr float kLowest = 8, kOverlap = 1;  // points
-  return a.color && b.color && a.color != b.color && std::min(a.page.Height(), b.page.Height()) > kLowest &&
+  return a.color && b.color && a.color != b.color && a.row == b.row &&
+         std::min(a.page.Height(), b.page.Height()) > kLowest &&
          a.page.Vertical().Intersection(b.page.Vertical()).Length() < kOverlap;
 }
 
@@ -196,12 +201,18 @@ FillBoxes MergeFillElementRects(const TableRegion& region, bool only_boxes) {
     }
   }
   std::ranges::stable_sort(parts, {}, [](const FillBox& part) { return part.pixels.y; });
+  std::map<std::tuple<int, int, std::optional<Argb>>, CJXQDFLR_IntRange> rows;
+  const auto row_of = [&rows](const FillBox& part) -> CJXQDFLR_IntRange& {
+    return rows[{part.pixels.y, part.pixels.height, part.color}];
+  };
+  for (const FillBox& part : parts) row_of(part).Union(part.pixels.Columns());
+  for (FillBox& part : parts) part.row = row_of(part);
 
   const auto joins = [](const FillBox& a, const FillBox& b) {
     const auto touch = [](CJXQDFLR_IntRange x, CJXQDFLR_IntRange y, int distance) {
       return std::abs(x.begin - y.end) < distance || std::abs(x.end - y.begin) < distance;
     };
-    if (AreRowsOfTwoColors(a, b)) return false;
+    if (AreTitleAndHead(a, b)) return false;
     const CJXQDFLR_IntRange columns = a.pixels.Columns(), rows = a.pixels.Rows();
     const bool share_columns = Share(columns, b.pixels.Columns()), share_rows = Share(rows, b.pixels.Rows());
     return (share_columns && share_rows) || (share_rows && touch(columns, b.pixels.Columns(), 2)) ||
