@@ -318,6 +318,10 @@ TEST(PlainHeadings, LeaveOtherLinesOfTheirLook) {
       {"the head of a table without rules",
        {{{"Number", 9, "Courier-Bold"}, {"Name", 9, "Courier-Bold", 90}, {"Town", 9, "Courier-Bold", 120}},
         {{"Seven"}, {"Ann", 9, "Courier", 90}, {"York", 9, "Courier", 120}}}},
+      {"a title whose words stand over columns by chance",
+       {{{"Many", 14, "Courier-Bold"}, {"Old", 14, "Courier-Bold", 100}, {"Boats", 14, "Courier-Bold", 140}},
+        {{"Seven"}, {"Ann", 9, "Courier", 100}, {"York", 9, "Courier", 140}}},
+       "ManyOldBoats, Results"},
       {"letters and numbers in a form",
        {{{"1234567", 12}}, {{"89012345", 12}}, {{"3456789", 12}}, {{"ANN CLARK", 12}}}},
   };

@@ -543,10 +543,13 @@ bool IsAddressOrDate(std::u16string_view text) {
          (ContainsDateText(text) && std::ranges::count_if(text, IsLetter) <= kLongestMonth);
 }
 
-// "Name Age Town", where each column of the row below begins under a word of its own.
+// "Name Age Town", where each column of the row below begins under a word of its own. The words of a title in
+// larger type may stand there by chance.
 bool HeadsColumns(const Candidate& line, const CJXQDFLR_StructureElement& row) {
   constexpr float kBetweenColumns = 0.6f, kSameStart = 0.2f;  // type sizes
+  constexpr float kMuchLarger = 1.4f;
   constexpr int kFewestColumns = 3;
+  if (line.size > kMuchLarger * MeanFontSize(row).value_or(line.size)) return false;
   const ReadingFrame frame(line.element->GetOrientation());
   const ElementList words = GetContentElementsDeep(*line.element);
   CJXQDFLR_RangeList texts;
