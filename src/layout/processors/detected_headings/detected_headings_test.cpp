@@ -25,6 +25,12 @@ class SilentModel final : public CJXQDF_MachineLearning_Module {
 constexpr std::string_view kText =
     "Some words of a paragraph that fills the whole width of the page, and goes on for a while.";
 
+// Returns where the next line would stand.
+float WriteParagraph(test::TestPage& page, float y) {
+  for (int i = 0; i < 6; ++i, y -= 13) page.Text(kText.substr(i), {.x = 50, .y = y, .size = 9});
+  return y;
+}
+
 void DrawReport(test::TestPage& page) {
   float y = 780;
   const auto paragraph = [&] {
@@ -281,7 +287,7 @@ TEST(PlainHeadings, AreSeveralOverShortLines) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     test::TestPage page(595, 842);
-    for (int i = 0; i < 6; ++i) page.Text(kText.substr(i), {.x = 50, .y = 780.0f - 13 * i, .size = 9});
+    WriteParagraph(page, 780);
     float x = 50, y = 680;
     for (const std::string_view line : c.lines) {
       page.Text(line, {.x = x, .y = y, .size = 9, .font = "Courier-Bold"});
@@ -329,10 +335,7 @@ TEST(PlainHeadings, LeaveOtherLinesOfTheirLook) {
     SCOPED_TRACE(c.what);
     test::TestPage page(595, 842);
     float y = 780;
-    const auto paragraph = [&] {
-      for (int i = 0; i < 6; ++i, y -= 13) page.Text(kText.substr(i), {.x = 50, .y = y, .size = 9});
-      y -= 26;
-    };
+    const auto paragraph = [&] { y = WriteParagraph(page, y) - 26; };
     paragraph();
     const auto row = [&](const std::vector<Line>& texts) {
       for (const Line& text : texts)
@@ -354,7 +357,7 @@ TEST(PlainHeadings, AreNoAddresses) {
     SCOPED_TRACE(line);
     test::TestPage page(595, 842);
     page.Text(line, {.x = 200, .y = 780, .size = 9, .font = "Courier-Bold"});
-    for (int i = 0; i < 6; ++i) page.Text(kText.substr(i), {.x = 50, .y = 750.0f - 13 * i, .size = 9});
+    WriteParagraph(page, 750);
     EXPECT_EQ(!HeadingsIn(*page.Recognize().root).empty(), is_heading);
   }
 }
@@ -365,10 +368,7 @@ TEST(PlainHeadings, MayHaveDatesBelow) {
     SCOPED_TRACE(concerts);
     test::TestPage page(595, 842);
     float y = 780;
-    const auto paragraph = [&] {
-      for (int i = 0; i < 6; ++i, y -= 13) page.Text(kText.substr(i), {.x = 50, .y = y, .size = 9});
-      y -= 20;
-    };
+    const auto paragraph = [&] { y = WriteParagraph(page, y) - 20; };
     paragraph();
     for (int i = 0; i < concerts; ++i) {
       page.Text("Mary Miller", {.x = 50, .y = y, .size = 9, .font = "Courier-Bold"});
@@ -383,10 +383,7 @@ TEST(PlainHeadings, MayHaveDatesBelow) {
 TEST(PlainHeadings, MayHaveTwoLines) {
   test::TestPage page(595, 842);
   float y = 780;
-  const auto paragraph = [&] {
-    for (int i = 0; i < 6; ++i, y -= 13) page.Text(kText.substr(i), {.x = 50, .y = y, .size = 9});
-    y -= 26;
-  };
+  const auto paragraph = [&] { y = WriteParagraph(page, y) - 26; };
   paragraph();
   for (const std::string_view line : {"Rules of the house and of its garden", "For all guests"}) {
     const float width = 5.4f * static_cast<float>(line.size());

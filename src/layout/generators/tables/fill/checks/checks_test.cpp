@@ -7,6 +7,7 @@
 #include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/region_checks.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
+#include "testing/read_fill.h"
 #include "testing/test_table.h"
 #include "testing/typed_rows.h"
 
@@ -18,15 +19,11 @@ using Drawing = std::vector<std::string_view>;
 // A table as it is typed (see test_region.h). A line of text is about 3 pixels high.
 struct TypedTable {
   explicit TypedTable(const Drawing& drawing, const test::RegionOptions& options = {})
-      : table(drawing, options, TableKind::kHalfRuled) {
-    if (!ExtractRulingLines(table.region)) throw std::runtime_error("no lines");
-    fill.emplace(table.region);
-    if (!BuildElementRowMap(*fill)) throw std::runtime_error("no content");
-  }
-  Area All() { return fill->At(fill->lines.TableBox()); }
+      : table(drawing, options, TableKind::kHalfRuled), fill(table.region) {}
+  Area All() { return fill.All(); }
 
   test::TestTable table;
-  std::optional<Fill> fill;
+  test::ReadFill fill;
 };
 
 struct AreaCase {
@@ -90,7 +87,7 @@ TEST(RegionChecks, CaptionsAndNotesAreCutOff) {
                      "+---------------------+",  //
                      "| Bolt     12         |",  //
                      "+---------------------+"});
-  spaced.fill->lines.has_caption = true;
+  spaced.fill.lines.has_caption = true;
   const std::vector<int> lines = spaced.All().Lines(kRowLines);
   EXPECT_EQ(TrimCellEdgeSlices(spaced.All()).Rows(), (CJXQDFLR_IntRange{lines[2], lines[4]}));
 }
@@ -248,7 +245,7 @@ TEST(LineChecks, TitlesAreCentredLines) {
   };
   TypedTable table(kPlainTable);
   for (const Case& c : cases)
-    EXPECT_EQ(AreBandsCentredLines(table.fill->lines, test::TypedRows(c.lines)), c.answer) << c.what;
+    EXPECT_EQ(AreBandsCentredLines(table.fill.lines, test::TypedRows(c.lines)), c.answer) << c.what;
 }
 
 // Only a model can tell that a line goes on in the next.
@@ -267,9 +264,9 @@ TEST(LineChecks, AParagraphGoesOnInTheNextLine) {
                       "+--------------------+"});
     const TextRows lines = table.All().Text();
     ASSERT_EQ(lines.size(), 2u);
-    EXPECT_FALSE(AreBandsWrappedParagraph(table.fill->lines, lines));
-    table.fill->region().context().options.models = &models;
-    EXPECT_EQ(AreBandsWrappedParagraph(table.fill->lines, lines), second.starts_with("| here"));
+    EXPECT_FALSE(AreBandsWrappedParagraph(table.fill.lines, lines));
+    table.fill.region().context().options.models = &models;
+    EXPECT_EQ(AreBandsWrappedParagraph(table.fill.lines, lines), second.starts_with("| here"));
   }
 }
 

@@ -4,6 +4,7 @@
 #include "layout/generators/tables/fill/proposals.h"
 #include "layout/generators/tables/fill/region_checks.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
+#include "testing/read_fill.h"
 #include "testing/test_table.h"
 
 namespace layout {
@@ -14,16 +15,13 @@ using Drawing = std::vector<std::string_view>;
 struct DrawnFill {
   explicit DrawnFill(const Drawing& drawing, Edition edition = Edition::Full,
                      TableKind kind = TableKind::kHalfRuled)
-      : table(drawing, {.edition = edition}, kind) {
-    if (!ExtractRulingLines(table.region)) throw std::runtime_error("no lines");
-    fill.emplace(table.region);
-    if (!BuildElementRowMap(*fill)) throw std::runtime_error("no content");
-    fill->table_box = fill->lines.TableBox();
+      : table(drawing, {.edition = edition}, kind), fill(table.region) {
+    fill.table_box = fill.lines.TableBox();
   }
-  Area All() { return fill->At(fill->table_box); }
+  Area All() { return fill.All(); }
 
   test::TestTable table;
-  std::optional<Fill> fill;
+  test::ReadFill fill;
 };
 
 struct VerdictCase {
@@ -36,7 +34,7 @@ void ExpectVerdicts(bool (*ask)(const Fill&, const Area&), const std::vector<Ver
     for (const VerdictCase& c : cases) {
       SCOPED_TRACE(c.what);
       DrawnFill drawn(c.drawing, edition);
-      EXPECT_EQ(ask(*drawn.fill, drawn.All()), c.answer);
+      EXPECT_EQ(ask(drawn.fill, drawn.All()), c.answer);
     }
   }
 }
@@ -76,7 +74,7 @@ TEST(TableBox, FinishedOrTinyBoxesAreNotSearched) {
                    "+---------+---------+",  //
                    "| Bolt    | 12      |",  //
                    "+---------+---------+"});
-  Fill& fill = *drawn.fill;
+  Fill& fill = drawn.fill;
   EXPECT_TRUE(AcceptTableBox(fill, drawn.All()));
   EXPECT_FALSE(AcceptTableBox(fill, drawn.All().Part(Axis::X, {0, 3})));
   Finish(fill, kRowLines, drawn.All());

@@ -1,9 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "layout/generators/tables/fill/box_passes.h"
-#include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/line_passes.h"
-#include "layout/generators/tables/grid/ruling_positions.h"
+#include "testing/read_fill.h"
 #include "testing/test_table.h"
 
 namespace layout {
@@ -14,16 +13,12 @@ using testing::SizeIs;
 
 // What a page shows, as a half-ruled table.
 struct PageFill {
-  explicit PageFill(test::TestPage& page) : table(page, TableKind::kHalfRuled) {
-    if (!ExtractRulingLines(table.region)) throw std::runtime_error("no lines");
-    fill.emplace(table.region);
-    if (!BuildElementRowMap(*fill)) throw std::runtime_error("no content");
-  }
-  Area All() { return fill->At(fill->lines.TableBox()); }
+  explicit PageFill(test::TestPage& page) : table(page, TableKind::kHalfRuled), fill(table.region) {}
+  Area All() { return fill.All(); }
   std::vector<int> Lines(Axis axis) { return All().Lines(axis); }
 
   test::PageTable table;
-  std::optional<Fill> fill;
+  test::ReadFill fill;
 };
 
 void DrawFrame(test::TestPage& page, float top, float bottom) {
@@ -53,7 +48,7 @@ TEST(HeaderLines, ARuleBelowTheCaptionDividesTheWholeHeader) {
       page.Text("Jan", {.x = 150, .y = 195});
       page.Text("Bolt", {.x = 40, .y = 100});
       PageFill drawn(page);
-      ExtendHeaderLinesBelowCaption(*drawn.fill, drawn.All());
+      ExtendHeaderLinesBelowCaption(drawn.fill, drawn.All());
       EXPECT_THAT(drawn.Lines(kRowLines), SizeIs(c.rows));
     }
   }
@@ -79,7 +74,7 @@ TEST(HeaderLines, TitlesOnTwoLevelsAreRows) {
     PageFill drawn(page);
     const size_t columns = drawn.Lines(kColumnLines).size();
     const size_t rows = drawn.Lines(kRowLines).size();
-    SplitSubdividedHeader(*drawn.fill, drawn.All());
+    SplitSubdividedHeader(drawn.fill, drawn.All());
     EXPECT_EQ(drawn.Lines(kRowLines).size(), rows + is_free);
     EXPECT_EQ(drawn.Lines(kColumnLines).size(), columns + is_free);
   }
@@ -95,7 +90,7 @@ TEST(ShortLines, GoOnToTheNextLineBesideNothing) {
     page.Text("Bolt", {.x = 40, .y = 100});
     PageFill drawn(page);
     ASSERT_THAT(drawn.Lines(kRowLines), SizeIs(2));
-    BridgeDanglingRulingsBothWays(*drawn.fill, drawn.All());
+    BridgeDanglingRulingsBothWays(drawn.fill, drawn.All());
     EXPECT_THAT(drawn.Lines(kRowLines), SizeIs(is_free ? 3 : 2));
   }
 }
@@ -106,7 +101,7 @@ TEST(LineCuts, TextAcrossColumnsGetsItsOwnRow) {
   DrawFrame(page, 280.5f, 20.5f);
   page.Text("North", {.x = 40, .y = 200});
   PageFill drawn(page);
-  Fill& fill = *drawn.fill;
+  Fill& fill = drawn.fill;
   const PixelRect box = fill.lines.TableBox();
   fill.lines.AddRulingSegment(kColumnLines, 30, std::nullopt, box.Rows());
   const auto cut = [](CJXQDFLR_IntRange above, CJXQDFLR_IntRange below) {
@@ -148,7 +143,7 @@ TEST(LineCuts, TextAcrossTheGapOfTheColumnsIsTakenOut) {
       }
       page.Text(c.text, {.x = c.x, .y = 180});
       PageFill drawn(page);
-      Fill& fill = *drawn.fill;
+      Fill& fill = drawn.fill;
       const size_t elements = fill.content.ElementsIn(drawn.All().Span(Axis::Y)).size();
       RecordCrossingLineCuts(fill, drawn.All());
       EXPECT_THAT(fill.lines.share.line_cuts, SizeIs(c.is_cut));
@@ -165,7 +160,7 @@ TEST(TurnedTable, GapsBetweenTextsAreLines) {
       for (const float y : {50.0f, 150.0f}) page.Text("Bolt", {.x = x, .y = y, .angle = 90});
     }
     PageFill drawn(page);
-    BuildSeparatorsFromTextGaps(*drawn.fill, drawn.All());
+    BuildSeparatorsFromTextGaps(drawn.fill, drawn.All());
     EXPECT_THAT(drawn.Lines(kRowLines), SizeIs(3));
     EXPECT_THAT(drawn.Lines(kColumnLines), SizeIs(4));
   }
@@ -183,7 +178,7 @@ TEST(TextColumns, RulesThatBreakOffPartABox) {
       page.Text("Screw and pin", {.x = 280, .y = y});
     }
     PageFill drawn(page);
-    const Boxes parts = SplitTallCellColumns(*drawn.fill, drawn.All().box());
+    const Boxes parts = SplitTallCellColumns(drawn.fill, drawn.All().box());
     EXPECT_EQ(parts.size() > 1, breaks_off);
     int width = 0;
     for (const PixelRect& part : parts) width += part.width;
@@ -208,7 +203,7 @@ TEST(TextColumns, TitlesFarApartPartABox) {
       }
     }
     PageFill drawn(page);
-    EXPECT_THAT(SplitTallCellColumns(*drawn.fill, drawn.All().box()), SizeIs(2));
+    EXPECT_THAT(SplitTallCellColumns(drawn.fill, drawn.All().box()), SizeIs(2));
   }
 }
 

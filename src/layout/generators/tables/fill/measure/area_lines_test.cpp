@@ -2,10 +2,10 @@
 
 #include "layout/basics/typical_size.h"
 #include "layout/elements/text/span_text.h"
-#include "layout/generators/tables/fill/content/region_content.h"
 #include "layout/generators/tables/fill/measure/element_lines.h"
 #include "layout/generators/tables/fill/measure/wrapped_labels.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
+#include "testing/read_fill.h"
 #include "testing/test_table.h"
 
 namespace layout {
@@ -21,22 +21,18 @@ struct PlacedText {
 // A frame of three columns, 100 wide each and 200 high, with text in it. `text` goes by its left column.
 struct FramedTable {
   FramedTable(const std::vector<PlacedText>& texts, Edition edition, float scale = 1)
-      : page(400 * scale, 300 * scale, edition), table((Draw(texts, scale), page)) {
-    if (!ExtractRulingLines(table.region)) throw std::runtime_error("no lines");
-    fill.emplace(table.region);
-    if (!BuildElementRowMap(*fill)) throw std::runtime_error("no content");
-  }
+      : page(400 * scale, 300 * scale, edition), table((Draw(texts, scale), page)), fill(table.region) {}
   void Draw(const std::vector<PlacedText>& texts, float scale) {
     page.Box({50 * scale, 350 * scale, 50 * scale, 250 * scale}, {.fill = std::nullopt, .stroke = 0});
     for (const float x : {150.0f, 250.0f}) page.Line({x * scale, 50 * scale}, {x * scale, 250 * scale});
     for (const auto& [text, x, y] : texts)
       page.Text(text, {.x = x * scale, .y = y * scale, .size = 10 * scale});
   }
-  Area All() { return fill->At(fill->lines.TableBox()); }
+  Area All() { return fill.All(); }
 
   test::TestPage page;
   test::PageTable table;
-  std::optional<Fill> fill;
+  test::ReadFill fill;
 };
 
 std::vector<std::string> TextsOf(const TextRows& rows) {

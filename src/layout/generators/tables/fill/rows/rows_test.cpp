@@ -4,6 +4,7 @@
 #include "layout/generators/tables/fill/row_rules.h"
 #include "layout/generators/tables/fill/ruled_fill.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
+#include "testing/read_fill.h"
 #include "testing/test_table.h"
 
 namespace layout {
@@ -14,13 +15,10 @@ using Drawing = std::vector<std::string_view>;
 
 struct FillTable {
   explicit FillTable(const Drawing& drawing, Edition edition, TableKind kind = TableKind::kHalfRuled)
-      : table(drawing, {.edition = edition}, kind) {
-    if (!ExtractRulingLines(table.region)) throw std::runtime_error("no lines");
-    fill.emplace(table.region);
-    if (!BuildElementRowMap(*fill)) throw std::runtime_error("no content");
-    fill->table_box = fill->fill_box = fill->pass_box = fill->lines.TableBox();
+      : table(drawing, {.edition = edition}, kind), fill(table.region) {
+    fill.table_box = fill.fill_box = fill.pass_box = fill.lines.TableBox();
   }
-  Area All() { return fill->At(fill->table_box); }
+  Area All() { return fill.All(); }
   // How many lines of the drawing each row takes.
   std::vector<int> RowHeights() {
     std::vector<int> heights;
@@ -29,7 +27,7 @@ struct FillTable {
   }
 
   test::TestTable table;
-  std::optional<Fill> fill;
+  test::ReadFill fill;
 };
 
 struct RowCase {
@@ -139,7 +137,7 @@ TEST(FillRows, ARowIsARecordAndNotALineOfText) {
     for (const RowCase& c : cases) {
       SCOPED_TRACE(c.what);
       FillTable table(c.drawing, edition);
-      FillRows(*table.fill, table.All());
+      FillRows(table.fill, table.All());
       EXPECT_EQ(table.All().Rows().size(), c.rows);
     }
   }
@@ -199,7 +197,7 @@ TEST(CompleteRulings, TextsSideBySideShowTheRowsOfARuledTable) {
     for (const RowCase& c : cases) {
       SCOPED_TRACE(c.what);
       FillTable table(c.drawing, edition, TableKind::kRuled);
-      CompleteRulings(*table.fill);
+      CompleteRulings(table.fill);
       EXPECT_EQ(table.All().Rows().size(), c.rows);
     }
   }
