@@ -271,9 +271,15 @@ bool CJXQDFLR_TextBlockProcessorState::ReadsOn(int index) const {
   const auto continuation = [this](int i) {
     return ContinuationOf(*lines[i - 1], *lines[i], NarrowerAbove(lines, i));
   };
+  const auto is_further_in = [&](int other) {
+    return lines[index]->start_indent - lines[other]->start_indent > lines[index]->font_size / 2;
+  };
+  // The text goes on below it, back at the margin.
+  const bool is_first_line = index + 1 < StateGetItemCount() && is_further_in(index - 1) &&
+                             is_further_in(index + 1) && continuation(index + 1) == Continuation::kCertain;
   const bool has_case = !lines[index]->BeginsWith(base::CharClass::OtherLetter);
   Continuation needed = Continuation::kCertain;
-  if (continuation(index) == Continuation::kLikely) {
+  if (continuation(index) == Continuation::kLikely && !is_first_line) {
     // A name, say, may also begin something new, but not behind a full line of running text.
     const int end = std::min(index + kFurthest + 1, StateGetItemCount());
     for (int i = std::max(index - kFurthest, 1); i < end; ++i) {

@@ -555,6 +555,16 @@ TEST_P(ParagraphRecognizerTest, LeavesLastLinesToTheTextAbove) {
   EXPECT_EQ(CutOf(block, {1, 3}), "");
 }
 
+TEST_P(ParagraphRecognizerTest, TakesWidelySpacedTextBelowCloseLines) {
+  TestBlock block(GetParam());
+  float y = block.Type({"1) The first of the items, which", "takes two lines."});
+  for (const auto* line : {"     This is set with more white between the lines, and",
+                           "so it goes on further below than any other text, until", "it ends here."}) {
+    y = block.Type({line}, {.x = 50, .y = y}) - 14;
+  }
+  EXPECT_EQ(CutOf(block, {2, 5}), "3 star");
+}
+
 // Marks that single lines carry, and whether the paragraph around them survives.
 TEST_P(ParagraphRecognizerTest, HeedsWhatIsKnownOfItsLines) {
   using Line = CJXQDFLR_StatisticLine;

@@ -204,8 +204,14 @@ bool LastLineBelongsBelow(const RangeFacts& range, const RangeGaps& gaps) {
 bool FirstLineBelongsAbove(const RangeFacts& range) {
   const CJXQDFLR_TextBlockProcessorState& block = range.block;
   const int first = range.lines.begin;
-  const float allowed = 0.5f * range.mean_height;
-  return first > block.segment_lines.begin &&
+  const float allowed = 0.5f * range.mean_height, even = 0.1f * range.mean_height;
+  // Below a list that is set closer, the first line of widely spaced text is as far from the second as that
+  // is from the third.
+  const auto is_spaced_text = [&] {
+    return first + 2 < block.segment_lines.end && block.ReadsOn(first + 1) && block.ReadsOn(first + 2) &&
+           FloatNearlyEqual(block.CentreDistance(first + 1), block.CentreDistance(first + 2), even);
+  };
+  return first > block.segment_lines.begin && !is_spaced_text() &&
          block.LineGapBefore(first + 1) - block.LineGapBefore(first) > allowed &&
          block.CentreDistance(first + 1) - block.CentreDistance(first) > allowed;
 }
