@@ -310,9 +310,9 @@ class ParagraphWalk {
       : context_(context), start_(start), span_(span), unit_(GetContextMinUnit(context)) {}
 
   CJXQDFLR_FloatRange Find() {
-    const ColumnTextLine* first = FindFirst();
-    const ColumnTextLine* last = first ? FindLast() : nullptr;
-    if (!last) return {};
+    const ColumnTextLine* const first = FindFirst();
+    const ColumnTextLine* const last = FindLast();
+    if (!first || !last) return {};
     const CJXQDFLR_FloatRange last_run = *RunOf(*last);
     if (FillsSpan(*RunOf(*first)) && FillsSpan(last_run)) return {};
     const CJXQ_WideString end = CollectLineItemsInSpan(*last, last_run);
@@ -320,6 +320,8 @@ class ParagraphWalk {
     const CJXQDFLR_FloatRange extent = first->extent.United(last->extent);
     return ApplyToLinesInSpan(context_, extent, span_).IsValid() ? extent : CJXQDFLR_FloatRange{};
   }
+  // The next line for which the answer may be another: those between stand in the same paragraph.
+  int NextToAsk() const { return next_to_ask_; }
 
  private:
   // The one stretch of text that the line has there; nothing when it is parted, or blank.
@@ -356,9 +358,11 @@ class ParagraphWalk {
       const std::optional<CJXQDFLR_FloatRange> run = RunOf(*line);
       if (!run) return nullptr;
       if (line != &start_ && IsIndented(*run)) return last;  // the next paragraph
+      const bool is_short = Shortness(*run) >= unit_;
+      if (line != &start_ && !is_short && !FillsSpan(*run)) return nullptr;
       last = line;
-      if (Shortness(*run) >= unit_) return last;
-      if (line != &start_ && !FillsSpan(*run)) return nullptr;
+      next_to_ask_ = line->index + 1;
+      if (is_short) return last;
     }
     return last;
   }
@@ -369,6 +373,7 @@ class ParagraphWalk {
   const ColumnTextLine& start_;
   const CJXQDFLR_FloatRange span_;
   const float unit_;
+  int next_to_ask_ = start_.index + 1;
 };
 
 }  // namespace
@@ -376,6 +381,18 @@ class ParagraphWalk {
 CJXQDFLR_FloatRange FindParagraphAcrossGap(const ColumnContext& context, const ColumnTextLine& line,
                                            const CJXQDFLR_FloatRange& span) {
   return line.index < 0 ? CJXQDFLR_FloatRange{} : ParagraphWalk(context, line, span).Find();
+}
+
+bool IsParagraphAcrossGap(const ColumnContext& context, std::span<const ColumnTextLine> lines,
+                          const CJXQDFLR_FloatRange& span) {
+  int next = 0;
+  return std::ranges::any_of(lines, [&](const ColumnTextLine& line) {
+    if (line.index < next) return false;
+    ParagraphWalk walk(context, line, span);
+    const bool is_found = walk.Find().IsValid();
+    next = walk.NextToAsk();
+    return is_found;
+  });
 }
 
 // ---- Several lines

@@ -59,6 +59,9 @@ CJXQDFLR_FloatRange FindNextSameSizeLine(const ColumnContext& context, const Col
 // the text there is none.
 CJXQDFLR_FloatRange FindParagraphAcrossGap(const ColumnContext& context, const ColumnTextLine& line,
                                            const CJXQDFLR_FloatRange& span);
+// Whether any of these lines stands in such a paragraph.
+bool IsParagraphAcrossGap(const ColumnContext& context, std::span<const ColumnTextLine> lines,
+                          const CJXQDFLR_FloatRange& span);
 
 // ---- Do lines belong together?
 

@@ -154,6 +154,42 @@ TEST(LineWalks, JoinTheLinesOfOneText) {
             (CJXQDFLR_IntRange{2, 4}));
 }
 
+// Many lines are asked together, without following a paragraph from each of them.
+TEST(LineWalks, FindTheParagraphThatRunsAcross) {
+  struct Case {
+    const char* description;
+    std::vector<std::string_view> drawing;
+    std::string paragraph;  // P: its lines, as each of them tells alone
+  };
+  const Case cases[] = {
+      {"set in, with a short end",
+       {"some words that fill it", "  begin here and fill it", "go on and on to the end", "end.",
+        "another line fills it"},
+       " PPP "},
+      {"no end of a sentence", {"  begin here and fill it", "go on and on to the end", "more"}, "   "},
+      {"the second of two",
+       {"  begin here and fill it", "end", "  begin once more, fill", "go on and on to the end", "end."},
+       "  PPP"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.description);
+    TestRegion drawing(c.drawing);
+    ColumnContext& region = Prepared(drawing.section());
+    const std::span<const ColumnTextLine> lines = region.lines;
+    std::string found;
+    for (const ColumnTextLine& line : lines) {
+      found += FindParagraphAcrossGap(region, line, region.box.Horizontal()).IsValid() ? 'P' : ' ';
+    }
+    EXPECT_EQ(found, c.paragraph);
+    for (size_t begin = 0; begin < lines.size(); ++begin) {
+      for (size_t count = 1; count <= lines.size() - begin; ++count) {
+        EXPECT_EQ(IsParagraphAcrossGap(region, lines.subspan(begin, count), region.box.Horizontal()),
+                  found.substr(begin, count).find('P') != std::string::npos);
+      }
+    }
+  }
+}
+
 // ---- Lines of a kind
 
 TEST(LineTests, KnowNamesByTheirSurnames) {

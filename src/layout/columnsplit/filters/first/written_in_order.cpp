@@ -310,11 +310,7 @@ class WrittenInOrder {
     CJXQDFLR_RangeList covered;
     for (const ColumnTextLine& line : lines) covered.AddAll(GetLinePieces(region_, line));
     const CJXQDFLR_FloatRange span = RangeListSpanOverlapping(covered, gap.Range());
-    return std::ranges::any_of(lines, [&](const ColumnTextLine& line) {
-      // The search may go through that many lines.
-      return region_.job().budget.Spend(std::min<int64_t>(std::ssize(lines), kFarthestLine)) &&
-             FindParagraphAcrossGap(region_, line, span).IsValid();
-    });
+    return region_.job().budget.Spend(std::ssize(lines)) && IsParagraphAcrossGap(region_, lines, span);
   }
 
   const GapRun& run_;

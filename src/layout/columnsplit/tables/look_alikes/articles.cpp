@@ -132,10 +132,7 @@ bool IsProseColumnInSpan(const Candidate& table, const CJXQDFLR_FloatRange& band
 bool IsGapBridgedByText(const Candidate& table, const CJXQDFLR_FloatRange& band,
                         const CJXQDFLR_FloatRange& column) {
   if (IsProseColumnInSpan(table, band, column)) return true;
-  return std::ranges::any_of(CollectLinesOverlappingSpan(table.context, band),
-                             [&](const ColumnTextLine& line) {
-                               return FindParagraphAcrossGap(table.context, line, column).IsValid();
-                             });
+  return IsParagraphAcrossGap(table.context, CollectLinesOverlappingSpan(table.context, band), column);
 }
 
 bool HasClosingTextInSpan(const Candidate& table, const CJXQDFLR_FloatRange& band,
