@@ -353,7 +353,7 @@ bool HangsBehindLetter(const Block& block, CJXQDFLR_IntRange lines) {
          std::any_of(block.lines.begin() + lines.begin, block.lines.begin() + lines.end,
                      [](const auto& line) {
                        const std::u16string_view text = line->run_text;
-                       return ContainsAny(text.substr(std::min<size_t>(text.size(), 3)), U".?!");
+                       return ContainsAny(text.substr(std::min<size_t>(text.size(), 3)), U".?!。？！");
                      });
 }
 

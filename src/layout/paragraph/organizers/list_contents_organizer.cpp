@@ -196,7 +196,11 @@ class RecordChains {
   bool BreaksOff(const CJXQDFLR_TBPRecord& first, Levels& levels, const CJXQDFLR_TBPRecord& next) {
     if (type_ != RecordType::kList) return FirstLine(first).is_contents_title;
     const auto deeper = levels.upper_bound(LevelOf(next));
-    if (deeper == levels.begin()) return ListMarkersBreakChain(block_, first, next);
+    if (deeper == levels.begin()) {
+      constexpr float kMuchLarger = 1.25f;  // a heading below the list
+      return FirstLine(next).font_size > kMuchLarger * FirstLine(first).font_size ||
+             ListMarkersBreakChain(block_, first, next);
+    }
     auto& [indent, around] = *std::prev(deeper);
     if (indent == LevelOf(next) && block_.preset_list_ranges.empty() &&
         AreNames(FirstLine(*around.last), FirstLine(next)))

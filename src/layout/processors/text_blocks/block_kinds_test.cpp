@@ -424,6 +424,17 @@ TEST_P(BlockKindsTest, LettersWithTextBehindThemAreItems) {
   EXPECT_EQ(KindsOf(block), "L(LI:2)");
 }
 
+// The last item of a list on the page before, and the next chapter.
+TEST_P(BlockKindsTest, ChineseHeadingsEndALetteredList) {
+  TestBlock block(GetParam());
+  block.page().Text("v.", {.x = 92, .y = 700});
+  block.page().Ideographs(u"城市人民政府。研究新的发展问题国家已经", {.x = 112, .y = 700});
+  block.page().Ideographs(u"河流经过森林和村庄流到大海去。", {.x = 112, .y = 680});
+  block.page().Ideographs(u"二．发展问题", {.x = 50, .y = 650, .size = 15});
+  block.page().Ideographs(u"2.1建设花园", {.x = 90, .y = 620, .size = 14});
+  EXPECT_EQ(KindsOf(block), "L(LI:2) P:1 P:1");
+}
+
 TEST_P(BlockKindsTest, TextBelowTheLastItemIsNoPartOfIt) {
   const struct {
     const char* what;
