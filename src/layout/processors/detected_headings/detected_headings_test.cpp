@@ -409,6 +409,14 @@ TEST(DocumentHeading, IsNoParagraphWithABoldWord) {
   EXPECT_EQ(HeadingsIn(*page.Recognize().root), "");
 }
 
+TEST(PlainHeadings, DoNotRunUpTheMargin) {
+  test::TestPage page(595, 842);
+  page.Text("Write nothing on this form",
+            {.x = 30, .y = 300, .size = 18, .angle = 90, .font = "Courier-Bold"});
+  for (const float y : {700, 600, 500, 400}) WriteParagraph(page, y);
+  EXPECT_EQ(HeadingsIn(*page.Recognize().root), "");
+}
+
 TEST(PlainHeadings, AreNoRunningHeads) {
   for (const bool has_rule : {false, true}) {
     test::TestPage page(595, 842);

@@ -347,9 +347,11 @@ bool IsInCapitals(const Candidate& line) {
          count(base::CharClass::UpperLetter) >= kFewestCapitals && count(base::CharClass::LowerLetter) == 0;
 }
 
+// Text that runs up or down the margin is none.
 bool MayBeHeading(const Candidate& line, float text_size) {
   const int most_lines = IsMuchLarger(line, text_size) ? 3 : 2;
-  return line.IsWorthAsking() && line.line_count <= most_lines &&
+  return line.IsWorthAsking() && line.element->GetOrientation().GetRotation() == BlockRotation::kUpright &&
+         line.line_count <= most_lines &&
          (line.line_count == 1 || line.element->Is(StructureType::kParagraph)) &&
          IsOfParagraph(*line.element) && ReadsAsHeading(line, text_size) && !HasWideGaps(line);
 }
