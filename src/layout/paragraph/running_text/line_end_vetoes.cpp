@@ -169,15 +169,20 @@ bool HasReasonForGaps(const Line& line, Edition edition) {
          (edition == Edition::Full && line.has_cover_field_label);
 }
 
-// The few words of a justified line in a narrow column.
+// The few words of a justified line in a narrow column: all blanks are equally wide, and together hold no
+// word more. "Lemon cake   $40" has a price instead.
 bool IsStretched(const LineBreak& b, const Line& line) {
   constexpr float kNarrowBlock = 16, kEven = 0.5f;  // in font sizes
+  const int gaps = line.part_ranges.GapCount();
   if (b.block.StateGetItemCount() < 3 || b.block.LengthOfBlock() > kNarrowBlock * line.font_size)
     return false;
-  if (line.start_indent + line.end_indent > kEven * line.font_size || line.part_ranges.GapCount() == 0)
+  if (line.start_indent + line.end_indent > kEven * line.font_size || gaps == 0 ||
+      std::ranges::count(line.run_text, u' ') > gaps) {
     return false;
-  return line.part_ranges.ExtremeGap(Extreme::kLargest) - line.part_ranges.ExtremeGap(Extreme::kSmallest) <
-         kEven * line.font_size;
+  }
+  const float widest = line.part_ranges.ExtremeGap(Extreme::kLargest);
+  return widest - line.part_ranges.ExtremeGap(Extreme::kSmallest) < kEven * line.font_size &&
+         static_cast<float>(gaps) * widest < b.line.RoomNeededBehind(line) + kEven * line.font_size;
 }
 
 bool IsTableRow(const LineBreak& b) {
