@@ -9,6 +9,7 @@
 #include "layout/framework/fonts/font_utils.h"
 #include "layout/paragraph/lines/line_content.h"
 #include "layout/paragraph/lines/line_labels.h"
+#include "layout/paragraph/lines/line_texts.h"
 #include "layout/paragraph/text_block_state.h"
 
 namespace layout {
@@ -213,6 +214,17 @@ bool BeginsWithYear(const Line& line) {
          std::ranges::all_of(text.substr(0, kDigits), IsDigitOfAnyWidth) && !IsDigitOfAnyWidth(text[kDigits]);
 }
 
+// Whether a date is cut before its year: "on the 26th August" above "2019. The price includes".
+bool GoesOnWithYear(const Line& above, const Line& line) {
+  const std::u16string_view text = above.run_text;
+  const size_t month = text.rfind(u' ');
+  if (month == text.npos || month == 0 || !BeginsWithYear(line)) return false;
+  const size_t day = text.rfind(u' ', month - 1) + 1;  // 0 where the line begins with it
+  return IsDigitOfAnyWidth(text[day]) && std::ranges::all_of(text.substr(month + 1), [](char16_t c) {
+           return base::MajorClassOf(c) == base::MajorClass::Letter;
+         });
+}
+
 // How the lower line goes on from a line of text that had no room for its first word. Beside a picture, the
 // text ends `narrower` than the block.
 Continuation ContinuationOf(const Line& above, const Line& line, float narrower) {
@@ -225,14 +237,17 @@ Continuation ContinuationOf(const Line& above, const Line& line, float narrower)
     return !l.run_text.empty() && !l.has_column_gaps && !has_leader;
   };
   const bool is_lone_quote = line.run_text.size() == 1 && line.BeginsWith(base::CharClass::FinalQuote);
-  if (is_lone_quote) return kCertain;
+  if (is_lone_quote || GoesOnWithYear(above, line)) return kCertain;
   if (!is_plain(above) || !is_plain(line) || line.HasLabels() || above.HasOptions() ||
       !FloatNearlyEqual(above.font_size, line.font_size, kSameSize)) {
     return kNone;
   }
   const Continuation likely = line.closes_open_bracket ? kCertain : kLikely;
   if (BreaksAnywhere(line)) {
-    const bool is_full = above.end_indent < above.font_size && above.text.size() >= kFewestIdeographs;
+    if (above.text.size() < kFewestIdeographs) return kNone;
+    if (StartsWithParticle(line.text) && !above.HasLabels() && !IsOneOf(above.run_text.back(), U"。."))
+      return kCertain;
+    const bool is_full = above.end_indent < above.font_size;
     return is_full && !IsPunctuation(above.run_text.back()) ? likely : kNone;
   }
   if (!MayGoOnBehind(above, line)) return kNone;

@@ -300,6 +300,12 @@ bool StartsWithAbstractLabel(std::u16string_view text) {
                              [&](std::u16string_view label) { return text.starts_with(label); });
 }
 
+bool StartsWithParticle(std::u16string_view text) {
+  constexpr std::u16string_view kParticles[] = {u"が",     u"を",     u"へ",       u"によ", u"にな",
+                                                u"にわた", u"につい", u"において", u"では", u"まで"};
+  return std::ranges::any_of(kParticles, [&](std::u16string_view word) { return text.starts_with(word); });
+}
+
 bool HasRomanChoiceRow(std::u16string_view text) {
   // Capital iota passes for Ⅰ.
   constexpr CharSet kNumerals[] = {U"ⅠⅰΙ", U"Ⅱⅱ", U"Ⅲⅲ", U"Ⅳⅳ"};

@@ -47,6 +47,9 @@ bool LooksLikePersonNames(std::u16string_view text, Edition edition);
 
 bool HasCoverFieldLabel(std::u16string_view text, Edition edition);  // "作者" and the like, near the start
 bool StartsWithAbstractLabel(std::u16string_view text);              // "abstract:"
+// Returns whether it goes on from the line above with a Japanese particle, as "が入る" does below "電源". No
+// label or sentence begins so.
+bool StartsWithParticle(std::u16string_view text);
 bool HasRomanChoiceRow(std::u16string_view text);  // "①Ⅰ…  ②Ⅱ…  ③Ⅲ…  ④Ⅳ…"
 
 struct OptionMarkers {

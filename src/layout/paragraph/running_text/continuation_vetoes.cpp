@@ -35,8 +35,8 @@ bool IsBrokenDate(const Line& above, const Line& line) {
 
 bool EndsWithLabel(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height;
-  const bool is_apart = height < b.room || std::fabs(b.Indent()) > 2.5f * height;
-  if (!is_apart) return false;
+  const bool ends_early = height < b.room && b.HadRoomForNextWord();
+  if (!ends_early && !(std::fabs(b.Indent()) > 2.5f * height)) return false;
   if (b.index != range.lines.end - 1) return true;
   return IsOneOf(b.last, U"。；") ||
          (range.edition() == Edition::Full && b.last == u'О' && !b.above.latin_only);

@@ -5,6 +5,7 @@
 #include "layout/framework/characters/characters.h"
 #include "layout/framework/characters/script_checks.h"
 #include "layout/paragraph/lines/line_content.h"
+#include "layout/paragraph/lines/line_texts.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
 namespace layout {
@@ -133,15 +134,8 @@ bool AreOrganisations(const LineBreak& b, const RangeFacts& range, const SharedP
          std::fabs(b.line.end_indent - b.room) > 1.5f * height;
 }
 
-// "電源が入る" may be parted before its particle. No Japanese label begins with one.
-bool BeginsWithParticle(const Line& line) {
-  constexpr std::u16string_view kParticles[] = {u"が", u"を", u"へ", u"によ", u"にな", u"では", u"まで"};
-  return std::ranges::any_of(kParticles,
-                             [&](std::u16string_view word) { return line.text.starts_with(word); });
-}
-
 bool AreShortLabels(const LineBreak& b, const RangeFacts& range, const SharedPlaces& shared) {
-  if (BeginsWithParticle(b.line)) return false;
+  if (StartsWithParticle(b.line.text)) return false;
   const CJXQDFLR_TextBlockProcessorState& block = range.block;
   const size_t above = b.above.text.size(), below = b.line.text.size(), longer = std::max(above, below);
   if (range.edition() == Edition::Lite) return block.region_kind != RegionKind::kTable && longer < 5;
