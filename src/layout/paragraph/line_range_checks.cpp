@@ -577,6 +577,7 @@ struct CellSizes {
   float length, depth;              // of the cell, along and across the lines
   float block_length, block_depth;  // of the text in it
   float height;                     // the mean line height
+  bool is_in_first_row;
 };
 
 // Of the cell that the block is all there is in.
@@ -590,7 +591,8 @@ std::optional<CellSizes> CellAround(const CJXQDFLR_TextBlockProcessorState& bloc
                    .depth = frame.Across(box).Length(),
                    .block_length = frame.Along(block.block_rect).Length(),
                    .block_depth = frame.Across(block.block_rect).Length(),
-                   .height = block.block_mean_line_height};
+                   .height = block.block_mean_line_height,
+                   .is_in_first_row = cell->GetAttr(attr::kRowColSpan).rows.begin == 0};
 }
 
 bool StandApartInWideCell(const Line& above, const Line& line, float height, Edition edition) {
@@ -631,7 +633,8 @@ bool StandApartInNarrowCell(const Line& above, const Line& line, const CellSizes
       return true;
     }
     if (!is_last && (above.start_indent > cell.height || line.start_indent > cell.height)) return true;
-    if (above.latin_only && line.latin_only) return true;
+    const bool is_title = cell.is_in_first_row && !above.is_digits_and_punct && !line.is_digits_and_punct;
+    if (above.latin_only && line.latin_only && !is_title) return true;
   }
   return line.LastChar() != 0 && line.LastChar() == above.LastChar() &&
          FloatNearlyEqual(above.end_indent, line.end_indent, 1);

@@ -72,15 +72,17 @@ bool AreSentences(const LineBreak& b, const RangeFacts& range) {
   const bool is_full = range.edition() == Edition::Full;
   if (line.is_digits_and_punct) return false;
   const bool closes_bracket = b.last == u')' || b.last == u'）';
+  // A cell may be wider than the longest of its lines.
+  const float room = above.cell_end_indent > b.room ? above.cell_end_indent : b.room;
   const bool stops_short =
-      is_full ? (!above.latin_only && b.room > height / 2) || b.room > 8 * height : !above.latin_only;
+      is_full ? (!above.latin_only && room > height / 2) || room > 8 * height : !above.latin_only;
   const bool are_narrow = is_full && range.block.region_kind != RegionKind::kTable &&
                           FloatNearlyEqual(b.LengthAbove(), b.Length(), 2) &&
                           std::max(b.LengthAbove(), b.Length()) < kNarrowLine && AreBothLatin(b) &&
                           b.last == u')';
   const bool ends_early = b.room > 3 * height && b.HadRoomForNextWord();
   return (ends_early && std::fabs(indent) < 0.5f) ||
-         (stops_short && closes_bracket && b.room > line.first_token_length) || indent > 1.9f * height ||
+         (stops_short && closes_bracket && room > line.first_token_length) || indent > 1.9f * height ||
          (b.room > 30 * height && line.end_indent > 30 * height) ||
          (std::fabs(indent) < 0.5f && line.start_indent > height && above.HasLabels()) || are_narrow;
 }

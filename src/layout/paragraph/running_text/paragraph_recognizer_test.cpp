@@ -454,6 +454,31 @@ TEST_P(ParagraphRecognizerTest, KeepsBracketsInNarrowCellsWhole) {
   EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 5u);
 }
 
+// Speakers, each with an affiliation in brackets: the cell had room for the next one.
+TEST_P(ParagraphRecognizerTest, PartsLinesThatStopShortOfTheirCell) {
+  test::TestPage page(400, 300, GetParam());
+  for (const float x : {50, 120, 320}) page.Line({x, 150}, {x, 250}, 1);
+  for (const float y : {150, 200, 250}) page.Line({50, y}, {320, y}, 1);
+  page.Ideographs(u"林群国董事长（信息安全学会）", {.x = 125, .y = 228, .size = 10});
+  page.Ideographs(u"杨士萱教授（科技大学）", {.x = 125, .y = 214, .size = 10});
+  page.Ideographs(u"闭幕", {.x = 125, .y = 170, .size = 10});
+  for (const float y : {170, 220}) page.Ideographs(u"时间", {.x = 65, .y = y, .size = 10});
+  EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 5u);
+}
+
+// A coloured box may lie behind a whole table, and makes no labels of the lines in its cells.
+TEST_P(ParagraphRecognizerTest, JoinsShortLinesInCellsOnAGround) {
+  TestBlock block(GetParam());
+  block.Type({" one ", "(two)"});
+  block->region_kind = RegionKind::kTable;
+  block->backdrop = block->element;
+  for (const auto& line : block->lines) {
+    line->text = line->run_text = line == block->lines.front() ? u"부모님" : u"(보호자)";
+    line->latin_only = false;
+  }
+  EXPECT_FALSE(CutOf(block).empty());
+}
+
 TEST_P(ParagraphRecognizerTest, TakesHangingLinesThatStopShortOfTheBlock) {
   TestBlock block(GetParam());
   block.Type({"This line is as wide as the whole block, which none", "below is.",
