@@ -12,6 +12,7 @@
 namespace layout {
 namespace {
 
+using test::PathStyle;
 using test::TestPage;
 
 std::string TextOf(const CJXQDFLR_StructureElement& element) {
@@ -127,11 +128,13 @@ TEST(TablesOnPages, AreGoneOnceSomethingLiesOverThem) {
   });
 }
 
-// Words that had no room beside the one above go on with it; amounts stand for themselves.
+// Words that had no room beside the one above go on with it, and so does the title of a column; amounts stand
+// for themselves.
 TEST(TablesOnPages, KeepTextInNarrowCellsWhole) {
   constexpr float kNarrow = 60;
   const std::pair<std::vector<std::string_view>, size_t> cases[] = {
       {{"Insurance", "deducted", "last year"}, 1},
+      {{"Above", "5kg"}, 1},
       {{"250,000", "298,680"}, 2},
   };
   for (const Edition edition : kEditions) {
@@ -533,6 +536,45 @@ TEST(TablesOnPages, KeepTheirCells) {
            page.Line({kLeft + kWide * i, kTop - kHigh}, {kLeft + kWide * i, kTop - 4 * kHigh});
        },
        "Item | 2021 | 2022 / Bolts | 12 | 15 / Nuts | 7 | 9 / Wood | 31 | 33"},
+      {"a shaded head of two lines without lines between its titles, above the name of a group",
+       [](auto& page) {
+         const float right = kLeft + 3 * kWide;
+         page.Box({kLeft, right, kTop - kHigh, kTop}, {.fill = 0x99BBFF});
+         page.Box({kLeft, right, kTop - 2 * kHigh, kTop - kHigh}, {.fill = 0xD8D8D8});
+         Write(page, {{"Item", "", "2022"}, {"", "Cotton"}, {"Bolts", "12", "15"}, {"Nuts", "7", "9"}});
+         page.Text("Price", {.x = kLeft + kWide + 6, .y = kTop - 9, .size = 8, .font = "Helvetica"});
+         page.Text("net", {.x = kLeft + kWide + 6, .y = kTop - 17, .size = 8, .font = "Helvetica"});
+         for (int i = 0; i <= 4; ++i) page.Line({kLeft, kTop - kHigh * i}, {right, kTop - kHigh * i});
+         for (int i = 0; i <= 3; ++i)
+           page.Line({kLeft + kWide * i, i % 3 ? kTop - 2 * kHigh : kTop},
+                     {kLeft + kWide * i, kTop - 4 * kHigh});
+       },
+       "Item | Price net | 2022 / Cotton (1x3) / Bolts | 12 | 15 / Nuts | 7 | 9"},
+      {"titles painted cell by cell, with nothing but colour between them, in a thick frame",
+       [](auto& page) {
+         const float right = kLeft + 3 * kWide, bottom = kTop - 3 * kHigh;
+         const PathStyle grey{.fill = 0x999999};
+         for (int i = 0; i < 3; ++i)
+           page.Box({kLeft + kWide * i, kLeft + kWide * (i + 1), kTop - kHigh, kTop}, grey);
+         page.Box({kLeft - 5, right + 5, kTop, kTop + 4}, grey);
+         page.Box({kLeft - 5, right + 5, bottom - 4, bottom}, grey);
+         page.Box({kLeft - 5, kLeft, bottom, kTop}, grey);
+         page.Box({right, right + 5, bottom, kTop}, grey);
+         Write(page, {{"never", "", "always"}, {"1", "2", "3"}, {"1", "2", "3"}});
+         for (int i = 2; i <= 3; ++i) page.Line({kLeft, kTop - kHigh * i}, {right, kTop - kHigh * i}, 0.5f);
+         for (int i = 1; i < 3; ++i)
+           page.Line({kLeft + kWide * i, kTop - kHigh}, {kLeft + kWide * i, bottom}, 0.5f);
+       },
+       "never |  | always / 1 | 2 | 3 / 1 | 2 | 3"},
+      {"titles above a box, which have no lines",
+       [](auto& page) {
+         Write(page, {{"2021", "2022"}, {"12", "15"}, {"7", "9"}});
+         for (int i = 1; i <= 3; ++i)
+           page.Line({kLeft, kTop - kHigh * i}, {kLeft + 2 * kWide, kTop - kHigh * i});
+         for (int i = 0; i <= 2; ++i)
+           page.Line({kLeft + kWide * i, kTop - kHigh}, {kLeft + kWide * i, kTop - 3 * kHigh});
+       },
+       "2021 | 2022 / 12 | 15 / 7 | 9"},
       {"a band with a name that was painted over the lines between columns",
        [](auto& page) {
          Rule(page, 5, 3);

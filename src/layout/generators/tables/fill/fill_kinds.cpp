@@ -246,6 +246,7 @@ bool GenerateHalfRuledTable(Fill& fill) {
   }
   CommitLineCuts(fill, fill.fill_box);
   ExtendColumnsToLoneTitle(fill, fill.At(fill.table_box));
+  ExtendColumnsBetweenTitles(fill, fill.At(fill.table_box));
   ExtendColumnsBesidePictures(fill, fill.At(fill.table_box));
   return true;
 }

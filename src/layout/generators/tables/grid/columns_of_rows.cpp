@@ -107,20 +107,21 @@ bool DivideTexts(const TableRegion& region, std::span<const float> lines, CJXQDF
 
 }  // namespace
 
-void CompleteColumnsOfRows(TableRegion& region, bool has_even_rows) {
+bool CompleteColumnsOfRows(TableRegion& region, bool has_even_rows) {
   const size_t fewest_lines = has_even_rows ? 1 : 2;  // a single one may part two boxes of a form
   const KeyBitmap picture = region.picture();
   const std::vector<RowBand> bands = FindRowBands(region);
   const auto model =
       std::ranges::max_element(bands, {}, [](const RowBand& band) { return band.lines.size(); });
-  if (bands.size() < 2 || model->lines.size() < fewest_lines) return;
+  if (bands.size() < 2 || model->lines.size() < fewest_lines) return false;
+  bool has_titled_box = false;
   std::vector<float> places;
   for (const int line : model->lines) places.push_back(PlaceOfLine(region, line, model->rows));
   for (size_t i = 0; i < bands.size(); ++i) {
     const RowBand& band = bands[i];
     // Open sides tell the text between two tables from a row, and where all lines are drawn, a cell may lie
     // across columns. Between titles and a total with the same lines both are rows of the table. In a total
-    // at its end, the word may lie across columns.
+    // at its end, the word may lie across columns. Titles above a box have no sides either.
     const bool is_doubtful = region.kind == TableKind::kRuled || (model->has_sides && !band.has_sides);
     const auto has_model_lines = [&](size_t row) {
       const std::vector<int>& lines = bands[row].lines;
@@ -129,13 +130,17 @@ void CompleteColumnsOfRows(TableRegion& region, bool has_even_rows) {
     };
     const bool is_between_boxes =
         i > 0 && i + 1 < bands.size() && bands[i - 1].lines == model->lines && has_model_lines(i + 1);
-    if (!band.lines.empty() || (is_doubtful && !is_between_boxes) ||
+    const bool is_title_of_box = has_even_rows && is_doubtful && i == 0 && bands[1].lines == model->lines;
+    if (!band.lines.empty() || (is_doubtful && !is_between_boxes && !is_title_of_box) ||
         !DivideTexts(region, places, band.rows, is_doubtful)) {
       continue;
     }
-    for (const int line : model->lines)
-      MarkRectRuling(picture, {line, band.rows.begin, 1, band.rows.Length()});
+    std::vector<int> lines = model->lines;
+    if (is_title_of_box) lines.insert(lines.end(), {0, picture.width() - 1});
+    for (const int line : lines) MarkRectRuling(picture, {line, band.rows.begin, 1, band.rows.Length()});
+    has_titled_box |= is_title_of_box;
   }
+  return has_titled_box;
 }
 
 }  // namespace layout

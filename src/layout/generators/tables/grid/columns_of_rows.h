@@ -13,6 +13,7 @@ namespace layout {
 //   ────────────────────      ─────┴───────┴──────
 //
 // To be called before rulings are looked for. `has_even_rows`: the table is one that FindRuledRows knows.
-void CompleteColumnsOfRows(TableRegion& region, bool has_even_rows);
+// Returns whether titles without a frame now have the lines of the box below them.
+bool CompleteColumnsOfRows(TableRegion& region, bool has_even_rows);
 
 }  // namespace layout

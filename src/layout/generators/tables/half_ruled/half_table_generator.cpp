@@ -14,6 +14,7 @@
 #include "layout/generators/tables/cuts/wide_gaps.h"
 #include "layout/generators/tables/element_checks.h"
 #include "layout/generators/tables/fill/half_ruled_fill.h"
+#include "layout/generators/tables/fill/ruled_fill.h"
 #include "layout/generators/tables/frame/charts.h"
 #include "layout/generators/tables/frame/crossed_text.h"
 #include "layout/generators/tables/frame/detached_rule.h"
@@ -60,7 +61,8 @@ struct HalfTable {
   bool has_shaded_column = false;  // from the head to the bottom
   bool is_framed = false;          // the rulings are a closed frame, smaller than the region
   bool has_three_sides = false;
-  bool is_doubtful = false;  // the review was not content with the lines
+  bool has_titled_box = false;  // all below the titles is a ruled table
+  bool is_doubtful = false;     // the review was not content with the lines
 
   bool FillsRegion() const {
     return lines_and_head.height == region.height() && lines.width == region.width();
@@ -118,7 +120,7 @@ Answer LooksHalfRuled(HalfTable& table) {
   TableRegion& region = table.region;
   CloseShadedHeadAndTotal(region.picture());
   const bool has_even_rows = CloseOpenRows(region);
-  CompleteColumnsOfRows(region, has_even_rows);
+  table.has_titled_box = CompleteColumnsOfRows(region, has_even_rows);
   return Require(region.attempt.IsWorthFinerLook(region.picture()));
 }
 
@@ -333,7 +335,8 @@ bool HasTwoLines(const TableRegion& region) {
 }
 
 Answer FindsMissingLines(HalfTable& table) {
-  return Require(table.has_three_sides || IsRegularLattice(table.region) || FillHalfRuledTable(table.region));
+  if (table.has_three_sides || IsRegularLattice(table.region)) return {};
+  return Require(table.has_titled_box ? FillRuledTable(table.region) : FillHalfRuledTable(table.region));
 }
 
 // Many lines of which few are drawn for any length are none.

@@ -40,16 +40,31 @@ bool StandsInOneColumn(const TableGridBand& line, const Area& body) {
   });
 }
 
+// A cell may be painted by itself: an arrow, say, points from one title to the next.
+bool HasOwnGround(const Fill& fill, const PixelRect& cell) {
+  const auto is_ground = [&](const ElementMark& mark) {
+    const PixelRect& box = mark.place.box;
+    return mark.ink == InkClass::kGraphic && std::abs(box.x - cell.x) <= 1 &&
+           std::abs(box.Columns().end - cell.Columns().end) <= 1 && cell.Rows().Contains(box.Rows());
+  };
+  return std::ranges::any_of(fill.region().marks.entries(), [&](const ElementMarks::Entry& entry) {
+    return std::ranges::any_of(entry.marks, is_ground);
+  });
+}
+
 }  // namespace
 
 void ExtendColumnsBetweenTitles(Fill& fill, const Area& table) {
-  constexpr size_t kFewestColumns = 3;
+  constexpr size_t kFewestColumns = 3, kMostLines = 3;
   const std::vector<Area> rows = table.Rows();
-  if (rows.size() < 3 || rows[0].Lines(kColumnLines).size() != 2 || rows[0].Text().size() != 1) return;
-  const std::vector<Area> columns = rows[1].Columns();
+  const auto is_undivided = [](const Area& row) { return row.Lines(kColumnLines).size() == 2; };
+  if (rows.size() < 3 || !is_undivided(rows[0]) || rows[0].Text().size() > kMostLines) return;
+  // The name of a group may lie between.
+  const std::vector<Area> columns = rows[is_undivided(rows[1]) ? 2 : 1].Columns();
   const CJXQDFLR_RangeList& titles = rows[0].Content(Axis::X);
   if (columns.size() < kFewestColumns || !std::ranges::all_of(columns, [&](const Area& column) {
-        return !rows[0].Part(Axis::X, column.Span(Axis::X)).IsEmpty();
+        const Area title = rows[0].Part(Axis::X, column.Span(Axis::X));
+        return !title.IsEmpty() || HasOwnGround(fill, title.box());
       }))
     return;
   std::map<int, float> places;
