@@ -272,6 +272,18 @@ TEST(ListLabels, StandHalfAnInchBeforeTheirTexts) {
   }
 }
 
+// What stands to the left of Hebrew text is the last column of a table.
+TEST(ListLabels, StandWhereTheirTextsBegin) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 200, edition);
+    for (const float y : {150.f, 130.f, 110.f}) {
+      page.Text(y > 120 ? "502" : "95", {.x = 50, .y = y});
+      page.Ideographs(u"הבאה הפסקה של הראשונות השורות", {.x = 80, .y = y});
+    }
+    EXPECT_EQ(ColumnsAfter(CJXQDFLR_ListNorm_FOFilter, page), 2);
+  }
+}
+
 TEST(FirstOrderFilters, KnowRowsOfBoxesToTickFromLists) {
   const struct {
     std::u16string_view left, right;

@@ -16,6 +16,7 @@
 #include "layout/columnsplit/lines/kinds/list_lines.h"
 #include "layout/columnsplit/lines/spaces/edge_measures.h"
 #include "layout/columnsplit/relations/gap_questions.h"
+#include "layout/framework/characters/char_direction.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/keywords.h"
 
@@ -54,7 +55,8 @@ class LabelColumns {
     const ColumnBlock &labels = gap.Before(), &texts = gap.After();
     const float width = labels.extent.Length(), text_width = texts.extent.Length();
     if (width < 0.2f * unit_ || std::min(3 * width, 300.0f) > text_width ||
-        (gap.Width() > 2.5f * unit_ && texts.extent.lo - labels.extent.lo > kTabStop)) {
+        (gap.Width() > 2.5f * unit_ && texts.extent.lo - labels.extent.lo > kTabStop) ||
+        AreValuesBehindText(labels, texts)) {
       return false;
     }
     const CJXQDFLR_RangeList facing = RangeListKeepOverlapping(labels.profile, texts.profile);
@@ -106,6 +108,28 @@ class LabelColumns {
     return AllSpanWordsSatisfy(
         region_, rows, labels.extent, [&](const CJXQ_WideString& text) { return test(text); },
         [&](const std::vector<CJXQ_WideString>& texts) { return !test_all || test_all(texts); });
+  }
+
+  // Numbers and ticks to the left of Arabic text are columns of a table: its labels stand on the other side.
+  bool AreValuesBehindText(const ColumnBlock& values, const ColumnBlock& texts) const {
+    using enum base::MajorClass;
+    const auto is_value = [](std::u16string_view text) {
+      return std::ranges::all_of(text, [](char16_t c) {
+        return base::MajorClassOf(c) == Number || base::MajorClassOf(c) == Symbol;
+      });
+    };
+    const CJXQDFLR_FloatRange rows = values.cross_extent;
+    if (!DoLabelsPass(rows, values, is_value)) return false;
+    int from_right = 0, from_left = 0;
+    for (const ColumnTextLine& line : CollectLinesOverlappingSpan(region_, rows)) {
+      for (const LineItem& item : ItemsOver(line, texts.extent)) {
+        for (const char16_t c : item.text) {
+          if (base::MajorClassOf(c) != Letter) continue;
+          ++(CharOrientationCode(c) == PageDirection::kLeft ? from_right : from_left);
+        }
+      }
+    }
+    return from_right > from_left;
   }
 
   // A short line between two headings, such as "None", begins where their numbers do, and stands beside
