@@ -328,6 +328,7 @@ TEST(PlainHeadings, LeaveOtherLinesOfTheirLook) {
        {{{"Many", 14, "Courier-Bold"}, {"Old", 14, "Courier-Bold", 100}, {"Boats", 14, "Courier-Bold", 140}},
         {{"Seven"}, {"Ann", 9, "Courier", 100}, {"York", 9, "Courier", 140}}},
        "ManyOldBoats, Results"},
+      {"the number of the page", {{{"Page 2", 14, "Courier-Bold"}}}},
       {"letters and numbers in a form",
        {{{"1234567", 12}}, {{"89012345", 12}}, {{"3456789", 12}}, {{"ANN CLARK", 12}}}},
   };

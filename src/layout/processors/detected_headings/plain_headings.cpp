@@ -13,6 +13,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/keywords.h"
+#include "layout/framework/characters/page_numbers.h"
 #include "layout/framework/characters/text_checks.h"
 #include "layout/framework/document_memory.h"
 #include "layout/processors/detected_headings/heading_detector.h"
@@ -98,7 +99,8 @@ bool ReadsAsHeading(const Candidate& line, float text_size) {
   const bool is_address = text.find(u"://") != text.npos;
   if (is_address || IsFileName(text) || IsNote(text) || (kColons(text.back()) && !is_label)) return false;
   return !BeginsSmall(line) && !kEnds(text.back()) && !is_short && !IsMostlyNumber(text) &&
-         !IsCaption(line) && !ContainsDateText(text) && !IsFormula(text) && !LooksLikeCode(text);
+         !IsLabelledPageNumber(text) && !IsCaption(line) && !ContainsDateText(text) && !IsFormula(text) &&
+         !LooksLikeCode(text);
 }
 
 // The type size of the page's text: half of the characters are no larger.
