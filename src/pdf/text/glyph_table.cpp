@@ -37,7 +37,7 @@ const GlyphFacts& GlyphTable::operator[](uint32_t code) {
     glyph.text.assign(1, is_unreadable ? base::kReplacementCharacter : static_cast<char16_t>(code));
   }
   // A sign without a letter must not vanish as a hyphen marker does.
-  constexpr std::u16string_view kMarkers = u"\2\3";
+  constexpr std::u16string_view kMarkers = u"\2\3\t";
   glyph.box = font_.GetCharBox(code);
   if (kMarkers.find(glyph.text[0]) != kMarkers.npos && glyph.box.left != glyph.box.right)
     glyph.text.assign(1, base::kReplacementCharacter);

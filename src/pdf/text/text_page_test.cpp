@@ -21,8 +21,8 @@ namespace {
 // Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é, ^ is an accent
 // for the letter before it. /H claims to be twice as high as it is. /P is made of pixels, 50 to the em. /G is
 // a composite font that knows the letter of one of its glyphs: B. /A is Courier too: ' is an accent, i has no
-// dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, | is called a tab, % a radical, and # an arrow of
-// Wingdings. /D is Symbol, where # is a long dash. /E is TeX's font for the sign of the euro.
+// dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, | and the blank A0 are called tabs, % a radical, and
+// # an arrow of Wingdings. /D is Symbol, where # is a long dash. /E is TeX's font for the sign of the euro.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
@@ -37,8 +37,8 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
       "<</Type/FontDescriptor/FontName/Marks/Flags 32/Ascent 1841/Descent -431/FontBBox[0 -431 600 1841]>>";
   const std::string accents =
       pdf.AddStream("",
-                    "9 beginbfchar <23> <F0D8> <25> <2F64> <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> "
-                    "<7A> <0E33> <5F> <05B8> <7C> <0009> endbfchar");
+                    "10 beginbfchar <23> <F0D8> <25> <2F64> <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> "
+                    "<7A> <0E33> <5F> <05B8> <7C> <0009> <A0> <0009> endbfchar");
   const std::string dash = pdf.AddStream("", "1 beginbfchar <23> <F0BE> endbfchar");
   const std::string few_letters = pdf.AddStream("", "1 beginbfchar <0041> <0042> endbfchar");
   const std::string composite =
@@ -172,7 +172,8 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "a b c d e"},
       {"a vowel sign painted before the text of its letter", "/A 10 Tf (xy) Tj 12 0 Td (_) Tj 0 0 Td (xy) Tj",
        "\u05D1\u05D0\u05B8\u05D1\u05D0"},
-      {"a blank called a tab", "/A 10 Tf (on|e) Tj", "on e"},
+      {"a blank called a tab", "/A 10 Tf (on\\240e) Tj", "on e"},
+      {"a sign called a tab", "/A 10 Tf (on|e) Tj", "on\uFFFDe"},
       {"a bullet of Wingdings in another font", "/A 10 Tf (# one) Tj", "\u27A2 one"},
       {"a radical in place of its ideograph", "/A 10 Tf (%) Tj", "\u7528"},
       {"a bullet of Symbol", "/D 10 Tf (#) Tj /M 10 Tf ( one) Tj", "\u23AF one"},

@@ -7,6 +7,7 @@
 #include "pdf/font/faces/face_names.h"
 #include "pdf/font/fonts/encodings.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/type3_font.h"
 #include "pdf/font/fonts/wingdings.h"
 
 namespace pdf {
@@ -56,12 +57,22 @@ bool IsInPlaceOfIdeograph(char16_t unit) {
   return base::InRange(unit, 0x2F00, 0x2FD5) && unit != kDoorRadical;
 }
 
+// Maps of fonts that number their glyphs may call any sign a tab.
+bool HasInk(const CJXQPDF_Font& font, uint32_t code) {
+  if (const CJXQPDF_Type3Font* type3 = font.AsType3Font()) {
+    const std::optional<CJXQ_FloatRect> ink = type3->MeasureGlyphInkBox(code);
+    return ink && !ink->Normalized().IsEmpty();
+  }
+  const GlyphBox box = font.GetCharBox(code);
+  return box.left != box.right && box.top != box.bottom;
+}
+
 }  // namespace
 
 CJXQ_WideString ReadableTextOf(const CJXQPDF_Font& font, uint32_t code) {
   CJXQ_WideString text = font.UnicodeFromCharCode(code);
   if (text.size() != 1) return text;
-  if (text[0] == u'\t') text[0] = u' ';
+  if (text[0] == u'\t' && font.GetToUnicodeMap() && !HasInk(font, code)) text[0] = u' ';
   if (IsEuroOfTex(font, text[0])) text[0] = u'€';
   if (IsInPlaceOfIdeograph(text[0])) text[0] = DecomposeUnicodeChar(text[0])[0];
   if (const char16_t sign = SignOfPrivateCharacter(font, text[0])) text[0] = sign;
