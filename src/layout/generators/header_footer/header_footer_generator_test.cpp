@@ -10,6 +10,7 @@
 #include "layout/generators/header_footer/band_refinement.h"
 #include "layout/generators/header_footer/detected_page_numbers.h"
 #include "layout/generators/header_footer/page_numbers.h"
+#include "layout/generators/header_footer/painted_first.h"
 #include "layout/generators/header_footer/thumbnail_rows.h"
 #include "layout/generators/tables/table_region.h"
 #include "testing/test_page.h"
@@ -335,6 +336,17 @@ TEST_P(HeaderFooterTest, TakesWhatWasPaintedBeforeTheText) {
     }
     EXPECT_EQ(FindBands(page), c.expected);
   }
+}
+
+TEST_P(HeaderFooterTest, LeavesTheFrameOfThePageWhole) {
+  TestPage page(kWidth, kHeight, GetParam());
+  for (const float y : {40.0f, 780.0f}) page.Box({40, 550, y, y + 0.5f});
+  for (const float x : {40.0f, 549.5f}) page.Box({x, x + 0.5f, 40, 780.5f});
+  page.Text("Annual report", {.x = 72, .y = 60});
+  DrawBody(page);
+  const PaintedBands bands = FindBandsPaintedFirst(page.Elements(), page.context().GetPageRect());
+  ASSERT_EQ(bands.footer.size(), 1u);
+  EXPECT_TRUE(bands.footer.front()->IsText());
 }
 
 // The rows of the picture run into each other.

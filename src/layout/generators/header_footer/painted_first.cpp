@@ -102,9 +102,19 @@ PaintedBands FindBandsPaintedFirst(ElementSpan elements, const CJXQDFLR_Rect& pa
   // title of the page.
   constexpr float kLongRule = 20;  // times as long as it is high, also where it slants
   const bool has_header = !bands.header.empty();
+  // The frame of the page stays whole, also where the foot stands within it.
+  const auto is_edge_of_frame = [&](const CJXQDFLR_Rect& edge) {
+    constexpr float kSlender = 50;  // times as high as wide
+    return std::ranges::any_of(graphics, [&](const CJXQDFLR_ContentElement* side) {
+      const CJXQDFLR_Rect box = BoxOf(*side);
+      return box.Height() > kSlender * box.Width() && box.top > others.top && box.bottom < foot.bottom &&
+             box.Inflated(1, 1).Intersects(edge);
+    });
+  };
   for (CJXQDFLR_ContentElement* element : graphics) {
     if (!ElementContentOrderLess(element, rest.front())) continue;
     const CJXQDFLR_Rect box = BoxOf(*element);
+    if (is_edge_of_frame(box)) continue;
     const bool is_rule = box.Height() < kThickestRule || box.Width() > kLongRule * box.Height();
     const bool is_of_head = is_rule || box.Vertical().Intersects(head.Vertical());
     if (box.top < std::min(others.bottom, foot_end)) bands.footer.push_back(element);
