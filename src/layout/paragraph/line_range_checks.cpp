@@ -3,6 +3,7 @@
 // They ask about every range of a segment, in the order of its first line. So an answer that holds for all
 // longer ranges too is worked out once for each first line.
 
+#include "base/utf8.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
@@ -310,6 +311,8 @@ bool CJXQDFLR_TextBlockProcessorState::RepeatsFirstWord(int index) const {
   const Line& line = *lines[index];
   const size_t blank = line.run_text.find(u' ');
   if (blank == 0 || blank == CJXQ_WideString::npos) return false;
+  constexpr ptrdiff_t kManyUnknown = 4;  // letters of a font that doesn't name them stand apart, like words
+  if (std::ranges::count_if(line.run_text, base::IsHighSurrogate) > kManyUnknown) return false;
   // In running text, three lines may begin with the same word, but hardly with the same letter.
   if (blank > 1 && !lines[index - 1]->HasRoomFor(line)) return false;
   const std::u16string_view word = std::u16string_view(line.run_text).substr(0, blank + 1);

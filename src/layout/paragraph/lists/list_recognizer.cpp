@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "layout/basics/range_gaps.h"
+#include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/lists/list_range.h"
@@ -112,6 +113,20 @@ bool CountsNothing(const CJXQDFLR_TextBlockProcessorState& block, const Line& it
          });
 }
 
+// ". . . . ." of a leader, or an arrow with its number in a diagram. "2." may have its text beside it.
+bool HoldsOnlySigns(const Line& line) {
+  const auto is_sign = [](char16_t c) {
+    const base::MajorClass kind = base::MajorClassOf(c);
+    return c == u' ' || kind == base::MajorClass::Punctuation || kind == base::MajorClass::Symbol;
+  };
+  const auto sign = std::ranges::find_if_not(line.text, IsDigitOfAnyWidth);
+  const auto count = line.text.end() - sign;
+  const bool is_label = line.text.size() < 2 || count == 0 ||
+                        (count < 3 && base::MajorClassOf(*sign) != base::MajorClass::Symbol);
+  return !is_label && std::all_of(std::ranges::find_if_not(line.run_text, IsDigitOfAnyWidth),
+                                  line.run_text.end(), is_sign);
+}
+
 // False when a segment is no item.
 bool MakeListSegmentItems(const RangeFacts& range, Segments& segments) {
   const CJXQDFLR_TextBlockProcessorState& block = range.block;
@@ -120,7 +135,7 @@ bool MakeListSegmentItems(const RangeFacts& range, Segments& segments) {
     const bool is_preset =
         range.edition() == Edition::Full && IsPresetListRange(block.preset_list_ranges, segment.lines);
     if (!range.At(segment.lines.begin).HasLabels() && !is_preset) return false;
-    if (HasEarlyEnd(range, segment)) return false;
+    if (HasEarlyEnd(range, segment) || HoldsOnlySigns(range.At(segment.lines.begin))) return false;
     if (!is_preset && CountsNothing(block, range.At(segment.lines.begin))) return false;
     if (i > 0 && !is_preset && AreNames(range.At(segments[i - 1].lines.begin), range.At(segment.lines.begin)))
       return false;

@@ -224,6 +224,12 @@ bool IsRatherHeading(const Block& block, CJXQDFLR_IntRange lines) {
           line.font_size > kLarger * block.lines[lines.end]->font_size);
 }
 
+// The signs of a telephone and of a mobile: where a font has no letters for its bullets, a list has one only.
+bool HaveOtherIcons(const Line& a, const Line& b) {
+  return base::IsHighSurrogate(a.FirstChar()) && base::IsHighSurrogate(b.FirstChar()) &&
+         a.text.Left(2) != b.text.Left(2);
+}
+
 enum class Beside : std::uint8_t { kAnyLine, kItemAbove };
 
 // The labels before and after this one: "2." and "4." for "3.", "(a)" and "(c)" for "(b)", and "h)", "j)" and
@@ -457,7 +463,8 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
       const Line& larger = a.font_size > b.font_size ? a : b;
       const bool is_heading_beside = type == kList && (larger.has_heading_number || !IsNextLabel(a, b)) &&
                                      FloatRatioMaxOverMin(a.font_size, b.font_size) > kLarger;
-      return record.TypeCode() == type && !AreNames(a, b) && !is_heading_beside;  // "5.3 Results" below items
+      return record.TypeCode() == type && !AreNames(a, b) && !HaveOtherIcons(a, b) &&
+             !is_heading_beside;  // "5.3 Results" below items
     };
     const bool is_block_of_two = type == kList && block.StateGetItemCount() == 2 && lines.Length() == 2;
     if (is_block_of_two || records.ShortestFrom(lines.end, is_alike) ||

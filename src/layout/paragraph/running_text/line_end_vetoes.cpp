@@ -110,9 +110,10 @@ bool IsTypedBlank(const Line& line) {
 bool IsBelowBlank(const LineBreak& b) {
   constexpr float kLongBlank = 5;  // in font sizes
   if (IsTypedBlank(b.above) && IsTypedBlank(b.line)) return true;
+  const auto has_dots = [](const Line& line) { return line.has_leader_run || line.has_trailing_leaders; };
   const float blank = b.BlankBehind(b.above);
   return blank > kLongBlank * b.above.font_size && b.line.BeginsWith(base::CharClass::UpperLetter) &&
-         (b.above.HasLabels() || blank > b.LengthAbove() / 2 ||
+         (b.above.HasLabels() || blank > b.LengthAbove() / 2 || (has_dots(b.above) && has_dots(b.line)) ||
           b.BlankBehind(b.line) > kLongBlank * b.line.font_size);
 }
 

@@ -8,6 +8,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/document_memory.h"
 #include "layout/processors/text_blocks/text_block_processor.h"
+#include "testing/script_font.h"
 #include "testing/test_block.h"
 
 namespace layout {
@@ -170,6 +171,8 @@ TEST_P(BlockKindsTest, TellsListsFromText) {
       {"items numbered without a dot",
        {"1 Bring all the boats in", "2 Close the gate", "3 Leave the keys here"},
        "L(LI:1 LI:1 LI:1)"},
+      {"leaders", {". . . . . . .", ". . . . . . ."}, "P:1 P:1"},
+      {"arrows with their numbers", {"0\u2192", "1\u2192"}, "P:1 P:1"},
       {"a quantity at the head of a line",
        {"Take the bowl and put into it the flour and some",
         "3 kg of sugar, which is too much by far for those", "who like it less sweet than the cook does."},
@@ -182,6 +185,29 @@ TEST_P(BlockKindsTest, TellsListsFromText) {
       block.Type(c.lines);
       EXPECT_EQ(KindsOf(block, callback), c.kinds) << c.what;
     }
+  }
+}
+
+// In its font, capitals have no Unicode.
+TEST_P(BlockKindsTest, ListsHaveOneUnknownBullet) {
+  const struct {
+    const char* what;
+    Text lines;
+    bool is_list;
+  } cases[] = {
+      {"bullets", {"A +33 472070856", "A +33 611223344"}, true},
+      {"a telephone and a mobile", {"A +33 472070856", "B +33 611223344"}, false},
+      {"letters that stand apart",
+       {"t A e B C A o C B i A A e C B s", "t C a A B C i B A o B B a A C e", "t B i C B A e A C a B A o B"},
+       false},
+  };
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    test::AddScriptFont(block.page(), "Signs",
+                        {{'A', u"\U00100001"}, {'B', u"\U00100002"}, {'C', u"\U00100003"}});
+    block.Type(c.lines, {.x = 50, .y = 700, .font = "Signs"});
+    const std::string kinds = KindsOf(block);
+    EXPECT_EQ(kinds, c.is_list ? "L(LI:1 LI:1)" : "P:" + std::to_string(c.lines.size())) << c.what;
   }
 }
 
