@@ -67,11 +67,15 @@ bool HasHeadingAfterSentence(const LineBreak& b, const RangeFacts& range) {
 
 bool AreSentences(const LineBreak& b, const RangeFacts& range) {
   constexpr float kNarrowLine = 60;  // points
+  constexpr float kLongLabel = 14;   // in font sizes
   const float height = range.mean_height, indent = IndentOfText(b);
   const Line &above = b.above, &line = b.line;
   const bool is_full = range.edition() == Edition::Full;
   if (line.is_digits_and_punct) return false;
-  const bool closes_bracket = b.last == u')' || b.last == u'）';
+  const bool closes_bracket = IsOneOf(b.last, U")）");
+  // "joy (mirthful)" above "scorn (derision)": the longest of such labels leaves no room.
+  const bool are_labels = closes_bracket && IsOneOf(line.LastChar(), U")）") && !above.latin_only &&
+                          b.LengthAbove() < kLongLabel * above.font_size;
   // A cell may be wider than the longest of its lines.
   const float room = above.cell_end_indent > b.room ? above.cell_end_indent : b.room;
   const bool stops_short =
@@ -81,7 +85,7 @@ bool AreSentences(const LineBreak& b, const RangeFacts& range) {
                           std::max(b.LengthAbove(), b.Length()) < kNarrowLine && AreBothLatin(b) &&
                           b.last == u')';
   const bool ends_early = b.room > 3 * height && b.HadRoomForNextWord();
-  return (ends_early && std::fabs(indent) < 0.5f) ||
+  return (ends_early && std::fabs(indent) < 0.5f) || are_labels ||
          (stops_short && closes_bracket && room > line.first_token_length) || indent > 1.9f * height ||
          (b.room > 30 * height && line.end_indent > 30 * height) ||
          (std::fabs(indent) < 0.5f && line.start_indent > height && above.HasLabels()) || are_narrow;

@@ -132,6 +132,12 @@ bool AreQuestions(const TwoLines& t) {
          t.second.LastChar() == mark && t.second.end_indent - t.first.end_indent > 5 * t.height;
 }
 
+// "Yes, I do."
+bool BeginsSpeech(const Line& line) {
+  return line.run_text.size() > 1 && IsOneOf(line.run_text[0], U"\"“„«") &&
+         GetCharClass(line.run_text[1]) == base::CharClass::UpperLetter;
+}
+
 // "Moved by the chair" above "All are in favour": the second begins with a capital that had room above. A
 // line that ends with a short word, such as "for" or "in", goes on nevertheless.
 bool AreShortStatements(const TwoLines& t) {
@@ -142,7 +148,9 @@ bool AreShortStatements(const TwoLines& t) {
   const auto is_small = [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; };
   const bool goes_on = (last_word.size() <= kShortWord && std::ranges::all_of(last_word, is_small)) ||
                        IsOneOf(t.first.LastChar(), U",-–&/(");
-  return !goes_on && t.second.BeginsWith(base::CharClass::UpperLetter) &&
+  const bool begins = t.second.BeginsWith(base::CharClass::UpperLetter) ||
+                      (t.first.ends_with_colon && BeginsSpeech(t.second));
+  return !goes_on && begins &&
          std::fabs(t.first.start_indent - t.second.start_indent) < kSamePlace * t.height &&
          t.first.end_indent > t.second.first_token_length + kSpare * t.height;
 }
