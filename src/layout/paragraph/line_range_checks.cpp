@@ -635,9 +635,12 @@ bool StandApartInNarrowCell(const Line& above, const Line& line, const CellSizes
         line.text.size() == length) {
       return true;
     }
-    if (!is_last && (above.start_indent > cell.height || line.start_indent > cell.height)) return true;
+    const bool are_latin = above.latin_only && line.latin_only;
     const bool is_title = cell.is_in_first_row && !above.is_digits_and_punct && !line.is_digits_and_punct;
-    if (above.latin_only && line.latin_only && !is_title) return true;
+    if (!(are_latin && is_title)) {
+      if (!is_last && (above.start_indent > cell.height || line.start_indent > cell.height)) return true;
+      if (are_latin) return true;
+    }
   }
   return line.LastChar() != 0 && line.LastChar() == above.LastChar() &&
          FloatNearlyEqual(above.end_indent, line.end_indent, 1);

@@ -463,6 +463,18 @@ TEST_P(ParagraphRecognizerTest, KeepsBracketsInNarrowCellsWhole) {
   EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 5u);
 }
 
+TEST_P(ParagraphRecognizerTest, KeepsTitlesOfThreeLinesWhole) {
+  test::TestPage page(400, 300, GetParam());
+  for (const float x : {50, 120, 220}) page.Line({x, 150}, {x, 250}, 1);
+  for (const float y : {150, 200, 250}) page.Line({50, y}, {220, y}, 1);
+  page.Text("Less:", {.x = 72.5f, .y = 235, .font = "Helvetica"});
+  page.Text("Exclusions", {.x = 60, .y = 222, .font = "Helvetica"});
+  page.Text("paid", {.x = 75, .y = 209, .font = "Helvetica"});
+  page.Text("12", {.x = 80, .y = 170, .font = "Helvetica"});
+  for (const float y : {170, 220}) page.Text("Harbour dues", {.x = 135, .y = y, .font = "Helvetica"});
+  EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 4u);
+}
+
 // Speakers, each with an affiliation in brackets: the cell had room for the next one.
 TEST_P(ParagraphRecognizerTest, PartsLinesThatStopShortOfTheirCell) {
   test::TestPage page(400, 300, GetParam());
