@@ -98,10 +98,14 @@ TEST(Navigation, BookmarksNameNoLinesOfParagraphs) {
   page.Text("Some", {.x = 50, .y = 550, .font = "Courier-Oblique"});
   page.Text("text that is as long as a line", {.x = 80, .y = 550});
   page.Text("can be, and then goes on for a while", {.x = 50, .y = 538});
+  page.Text("Some text that is as long as a", {.x = 50, .y = 500});
+  page.Text("line", {.x = 236, .y = 500, .font = "Courier-Oblique"});
+  page.Text("goes on, too, and that for a while", {.x = 50, .y = 488});
   page.Text("A long title that needs more than a", {.x = 50, .y = 450});
   page.Text("line", {.x = 50, .y = 438});
   for (float y = 400; y >= 100; y -= 12) page.Text("more text that nobody has ever read", {.x = 50, .y = y});
-  memory.outline->entries = {entry(1, u"partone", 562), entry(2, u"alongtitlethatneedsmorethanaline", 462)};
+  memory.outline->entries = {entry(1, u"partone", 562), entry(2, u"alongtitlethatneedsmorethanaline", 462),
+                             entry(3, u"parttwo", 512)};
   MakeLines(page);
   RunStep<CJXQDFLR_OutlinesProcessor>(page, nullptr);
   EXPECT_THAT(TargetsOn(page), ElementsAre("A long title that needs more than a L1"));

@@ -21,10 +21,13 @@ bool GoesOn(const CJXQDFLR_StructureElement& line, const CJXQDFLR_StructureEleme
   constexpr float kRagged = 0.12f;   // of the section's width
   constexpr int kBold = 600;
   const std::span<const LinePart> parts = LineParts(line), below = LineParts(next);
-  // A bullet or an emphasised word may begin the line.
+  // A bullet or an emphasised word may begin the line, and a formula end it.
+  const auto is_like_below = [&](const LinePart& part) {
+    return part.weight < kBold && part.font == below.front().font &&
+           std::fabs(part.size - below.front().size) <= kSameSize;
+  };
   if (parts.empty() || below.empty() || parts.back().weight >= kBold ||
-      parts.back().font != below.front().font ||
-      std::fabs(parts.back().size - below.front().size) > kSameSize) {
+      std::ranges::none_of(parts, is_like_below)) {
     return false;
   }
   const ReadingFrame frame(line.GetOrientation());
