@@ -364,13 +364,17 @@ bool HangsBehindLetter(const Block& block, CJXQDFLR_IntRange lines) {
 }
 
 // "3." between other text, where the block or the page has "2." or "4." as well. What ends no sentence is
-// rather a heading, unless it belongs to a list, and what begins with an asterisk a note.
+// rather a heading, unless it belongs to a list, and what begins with an asterisk a note. Rows with columns
+// go on with no item.
 bool IsCounted(const Block& block, const RecordTable& records, const CJXQDFLR_TBPRecord& item,
                const std::vector<bool>& is_item) {
   const Line &line = *block.lines[item.lines.begin], &last = *block.lines[item.lines.end - 1];
   if (item.TypeCode() != kList || NumbersOfLabel(line).size() > 1 ||
       (line.is_emphasized && !IsLongSentence(block, item.lines)) || IsOneOf(line.FirstChar(), U"*＊※")) {
     return false;
+  }
+  for (int i = item.lines.begin + 1; i < item.lines.end; ++i) {
+    if (block.lines[i]->has_column_gaps) return false;
   }
   const bool is_letter = base::MajorClassOf(line.FirstChar()) == base::MajorClass::Letter;
   if (is_letter && (line.text.size() < 2 || !IsOneOf(line.text[1], U".)"))) return false;
