@@ -142,6 +142,7 @@ TEST(PlainHeadings, StandOverRunningText) {
       {"the name of a file", "results_3.xlsx", kText, 9, "Courier-Bold", false},
       {"that of a program", "main.c", kText, 9, "Courier-Bold", false},
       {"a note", "(Amount in words)", kText, 12, "Courier", false},
+      {"the number of the page", "Page 2", kText, 9, "Courier-Bold", false},
       {"the end of an address", "Old Town", kText, 9, "Courier-Bold", false, "Clark Limited"},
       {"a label of a drawing", "World", kText, 9, "Courier-Bold", false, {}, 360},
   };
@@ -429,6 +430,31 @@ TEST(PlainHeadings, AreNoRunningHeads) {
       y -= 13;
     }
     EXPECT_EQ(HeadingsIn(*page.Recognize().root).empty(), has_rule);
+  }
+}
+
+TEST(PlainHeadings, AreNoMarkingsOfThePage) {
+  for (const bool is_at_foot : {false, true}) {
+    test::TestPage page(595, 842);
+    page.Text("Confidential", {.x = 260, .y = 790, .size = 10, .font = "Courier-Bold"});
+    WriteParagraph(page, 750);
+    WriteParagraph(page, 650);
+    if (is_at_foot) page.Text("Confidential", {.x = 260, .y = 25, .size = 10, .font = "Courier-Bold"});
+    EXPECT_EQ(HeadingsIn(*page.Recognize().root).empty(), is_at_foot);
+  }
+}
+
+// In a magazine, above an article that began on the page before.
+TEST(PlainHeadings, OpenNoTextThatGoesOn) {
+  for (const bool goes_on : {false, true}) {
+    test::TestPage page(595, 842);
+    page.pdf.AddPage("");
+    page.Text("News", {.x = 50, .y = 780, .size = 15});
+    for (int i = 0; i < 6; ++i) {
+      page.Text(kText.substr(goes_on ? i + 5 : i),
+                {.x = 50, .y = 750.0f - 13 * static_cast<float>(i), .size = 9});
+    }
+    EXPECT_EQ(HeadingsIn(*page.Recognize().root).empty(), goes_on);
   }
 }
 

@@ -97,7 +97,10 @@ bool ReadsAsHeading(const Candidate& line, float text_size) {
   const bool is_short = letters_in_text < kFewestLetters && !is_cjk(text.front()) && !is_cjk(text.back());
   const bool is_label = (line.all_bold || IsMuchLarger(line, text_size)) && text.size() <= kLongestLabel;
   const bool is_address = text.find(u"://") != text.npos;
-  if (is_address || IsFileName(text) || IsNote(text) || (kColons(text.back()) && !is_label)) return false;
+  if (is_address || IsFileName(text) || IsNote(text) || IsLabelledPageNumber(text) ||
+      (kColons(text.back()) && !is_label)) {
+    return false;
+  }
   return !BeginsSmall(line) && !kEnds(text.back()) && !is_short && !IsMostlyNumber(text) &&
          !IsLabelledPageNumber(text) && !IsCaption(line) && !ContainsDateText(text) && !IsFormula(text) &&
          !LooksLikeCode(text);
@@ -316,7 +319,7 @@ bool IsLookOfText(const Candidate& line, const HeadingCandidates& candidates) {
 }
 
 // A line in much larger type needs no text below: a table or a picture may follow. But it is none of several
-// lines that look alike, nor a date or a name above an address.
+// lines that look alike, nor a date, a name above an address, or a running head over text that goes on.
 bool IsTitle(const Candidate& line, const Candidate* above, const Candidate* next, float text_size,
              const HeadingCandidates& candidates) {
   constexpr float kOfTitlePage = 1.5f;
@@ -325,6 +328,8 @@ bool IsTitle(const Candidate& line, const Candidate* above, const Candidate* nex
   const std::u16string_view text = line.text;
   const bool is_date = IsDigitOfAnyWidth(text.front()) && text.size() > kDigitsOfYear &&
                        std::ranges::all_of(text.substr(text.size() - kDigitsOfYear), IsDigitOfAnyWidth);
+  const bool is_running_head = !above && next && !line.IsNumbered() && !next->IsNumbered() &&
+                               BeginsSmall(*next) && IsBodyText(*next, candidates);
   const bool is_question = line.line_count > 1 && IsOneOf(text.back(), U"?？");
   const bool belongs_to_next =
       next &&
@@ -332,7 +337,7 @@ bool IsTitle(const Candidate& line, const Candidate* above, const Candidate* nex
        IsWordAboveYear(line, *next));
   const bool is_one_of_several = (next && AreClose(line, *next)) || (above && AreClose(*above, line));
   return IsMuchLarger(line, text_size) && !is_date && !is_question && !HasNumberOfOtherText(text) &&
-         !belongs_to_next &&
+         !belongs_to_next && !is_running_head &&
          !(is_one_of_several && (line.size < kOfTitlePage * text_size || text.size() < kShortest)) &&
          !IsLookOfText(line, candidates) && !(above && IsSignature(line, candidates));
 }
@@ -503,6 +508,18 @@ bool IsAboveRuleOfPage(const Candidate& first, const Candidate& next, float text
   return has_rule;
 }
 
+// "Confidential" at the head of a page and again at its foot is a marking.
+bool IsAgainAtFoot(const Candidate& first, const HeadingCandidates& candidates) {
+  constexpr float kFoot = 0.1f;  // of the page
+  const CJXQDFLR_Rect page = first.element->GetRecognizeContext().GetPageRect();
+  const CJXQ_WideString text = WithoutBlanks(first.text);
+  return std::ranges::any_of(candidates, [&](const auto& other) {
+    return other.get() != &first && LookAlike(*other, first) &&
+           BoxOf(*other->element).top < page.bottom + kFoot * page.Height() &&
+           WithoutBlanks(other->text).ends_with(text);
+  });
+}
+
 // From the bottom, since a heading may open another one.
 void MarkPlainHeadings(const HeadingCandidates& candidates, float text_size,
                        const CJXQDFLR_StructureElement& page) {
@@ -539,10 +556,16 @@ void MarkLikeHeadings(const HeadingCandidates& candidates, float text_size) {
   }
 }
 
+// Codes of a font that does not say what it shows.
+bool IsUnreadable(std::u16string_view text) {
+  return std::ranges::any_of(text, [](char16_t c) { return base::InRange(c, 0xDB80, 0xDBFF); });
+}
+
 // "P.O. Box 12", "Hillside, CA 12345" and "May 1, 2020", which earlier steps take for numbered lines or
 // titles.
 bool IsAddressOrDate(std::u16string_view text) {
   constexpr int kLongestMonth = 9;
+  if (IsUnreadable(text)) return false;
   return text.find(u"P.O.") != text.npos || (text.find(u',') != text.npos && HasLongNumber(text)) ||
          (ContainsDateText(text) && std::ranges::count_if(text, IsLetter) <= kLongestMonth);
 }
@@ -618,6 +641,7 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
     may_have_authors = may_have_authors && (line->is_heading || !IsBodyText(*line, candidates));
     const bool goes_on = above && !above->is_heading && AreClose(*above, *line);
     const bool is_other_text = (may_have_authors && IsOfNames(*line)) || IsAddressOrDate(line->text) ||
+                               (!above && IsAgainAtFoot(*line, candidates)) ||
                                (goes_on && !line->IsNumbered()) ||
                                (line->is_heading && IsHeadOfTable(*line, next, candidates, page));
     if (line->is_heading && is_other_text) {
