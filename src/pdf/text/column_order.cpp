@@ -9,6 +9,7 @@
 #include "pdf/page/text_object.h"
 #include "pdf/text/line_pieces.h"
 #include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/sentences.h"
 
 namespace pdf {
 
@@ -27,21 +28,6 @@ constexpr float kFarPart = 1.5f;    // between columns and a table
 constexpr float kFarRow = 2.5f;     // between columns and a running head
 constexpr float kNextLine = 2;      // between the baselines of a paragraph
 constexpr float kClimb = 1.2f;      // lines that are painted from the top down rise less
-
-char16_t FirstLetterOf(const LinePiece& piece) {
-  const auto first =
-      std::ranges::min_element(piece.texts, {}, [](const PlacedText& t) { return t.Box().left; });
-  for (const char16_t unit : first->object->GetUnicodeText()) {
-    if (!IsSpaceChar(unit)) return unit;
-  }
-  return 0;
-}
-
-// The lines of a paragraph go on with small letters; entries of a table and names seldom begin so.
-bool GoesOnWithSentence(const LinePiece& piece) {
-  const base::CharClass kind = GetCharClass(FirstLetterOf(piece));
-  return kind == base::CharClass::LowerLetter || kind == base::CharClass::OtherLetter;
-}
 
 class ColumnOrder {
  public:

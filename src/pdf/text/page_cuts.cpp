@@ -20,12 +20,14 @@
 #include "pdf/text/jumbled_columns.h"
 #include "pdf/text/line_pieces.h"
 #include "pdf/text/merge/merge_geometry.h"
+#include "pdf/text/sentences.h"
 
 namespace pdf {
 
 namespace {
 
 constexpr size_t kMostPieces = 3000;
+constexpr size_t kManyLines = 10;  // of columns that stay whole, also if the right one was painted first
 constexpr int64_t kMostLooks = 100'000'000;  // at two blocks; what is not cut by then is read as painted
 
 bool IsLeftward(const LinePiece& piece) {
@@ -127,25 +129,39 @@ std::vector<size_t> FindFigures(std::span<const LinePiece> pieces) {
   return form_of;
 }
 
-std::vector<Block> FindBlocks(std::vector<LinePiece> pieces, bool joins_lines) {
+// A piece goes on with the block before it if it may and stands right behind or below that.
+std::vector<Block> FindBlocks(std::vector<LinePiece> pieces, const std::vector<bool>& may_go_on) {
   constexpr float kGreatestGap = 1;   // between the lines, of the lower one's height
   constexpr float kShortestLine = 4;  // in font sizes
   const std::vector<size_t> figures = FindFigures(pieces);
   std::vector<Block> blocks;
   CJXQ_FloatRect last;
   size_t last_figure = 0;
-  const auto goes_on = [&](const CJXQ_FloatRect& box) {
-    if (!joins_lines) return false;
+  // A title may stand over the heads of several columns; that of the first one is no line of it.
+  const auto is_head_below_title = [&](size_t i) {
+    constexpr float kNarrower = 0.5f;
+    const LinePiece& head = pieces[i];
+    return head.box.Width() < kNarrower * last.Width() &&
+           std::ranges::any_of(std::span(pieces).subspan(std::min(i + kManyLines, pieces.size())),
+                               [&](const LinePiece& other) {
+                                 return other.FontSize() == head.FontSize() &&
+                                        ShareRow(other.box, head.box) && ShareWidth(other.box, last);
+                               });
+  };
+  const auto goes_on = [&](size_t i) {
+    const CJXQ_FloatRect& box = pieces[i].box;
     if (ShareRow(last, box)) return HorizontalGap(last, box) >= 0;
     const float gap = last.bottom - box.top, height = std::min(last.Height(), box.Height());
-    return ShareWidth(last, box) && gap > -height / 2 && gap < kGreatestGap * height;
+    return ShareWidth(last, box) && gap > -height / 2 && gap < kGreatestGap * height &&
+           !is_head_below_title(i);
   };
   for (size_t i = 0; i < pieces.size(); ++i) {
     LinePiece& piece = pieces[i];
     const bool has_place = !piece.box.IsEmpty() && std::ranges::all_of(piece.texts, IsUpright);
     const size_t figure = std::exchange(last_figure, figures[i]);
-    const bool is_apart =
-        figure + figures[i] > 0 ? figure != figures[i] : has_place && !last.IsEmpty() && !goes_on(piece.box);
+    const bool is_apart = figure + figures[i] > 0
+                              ? figure != figures[i]
+                              : has_place && !last.IsEmpty() && !(may_go_on[i] && goes_on(i));
     if (blocks.empty() || is_apart) blocks.push_back({.number = blocks.size()});
     if (has_place) {
       last = piece.box;
@@ -164,7 +180,7 @@ class PageCuts {
       : from_sides_{base::Side::Top, is_from_right ? base::Side::Right : base::Side::Left} {}
 
   std::vector<LinePiece> Read(std::vector<LinePiece> pieces) {
-    ReadBlocks(std::move(pieces), /*joins_lines=*/true);
+    ReadBlocks(std::move(pieces));
     return std::move(read_);
   }
 
@@ -179,11 +195,38 @@ class PageCuts {
     std::optional<float> early_foot;  // the top of one that was painted before other texts
   };
 
-  void ReadBlocks(std::vector<LinePiece> pieces, bool joins_lines) {
-    std::vector<Block> blocks = FindBlocks(std::move(pieces), joins_lines);
+  void ReadBlocks(std::vector<LinePiece> pieces) {
+    const std::vector<bool> may_go_on(pieces.size(), true);
+    ReadBlocks(FindBlocks(std::move(pieces), may_go_on), /*have_joined_lines=*/true);
+  }
+
+  void ReadBlocks(std::vector<Block> blocks, bool have_joined_lines) {
     std::vector<Block*> part;
     for (Block& block : blocks) part.push_back(&block);
-    ReadPart(part, joins_lines);
+    ReadPart(part, have_joined_lines);
+  }
+
+  // Blocks that reach around each other, or belong to several rows, may be cut between their lines. Sentences
+  // stay whole, unless words of them were painted apart.
+  void ReadLines(std::span<Block* const> part) {
+    std::vector<const Block*> running;
+    std::ranges::copy_if(part, std::back_inserter(running),
+                         [](const Block* block) { return IsRunningText(block->pieces); });
+    const auto is_torn = [&](const Block* block) {
+      return std::ranges::any_of(part, [&](const Block* other) {
+        return other != block && HoldsWordsOf(other->pieces, block->pieces);
+      });
+    };
+    if (std::ranges::any_of(running, is_torn)) running.clear();
+    std::vector<LinePiece> pieces;
+    std::vector<bool> may_go_on;
+    for (Block* const block : part) {
+      const bool is_running = std::ranges::find(running, block) != running.end();
+      for (size_t i = 0; i < block->pieces.size(); ++i)
+        may_go_on.push_back(is_running && i > 0 && BreaksSentence(block->pieces[i - 1]));
+      std::ranges::move(block->pieces, std::back_inserter(pieces));
+    }
+    ReadBlocks(FindBlocks(std::move(pieces), may_go_on), /*have_joined_lines=*/false);
   }
 
   void ReadPart(std::span<Block*> part, bool has_joined_lines) {
@@ -202,11 +245,8 @@ class PageCuts {
       return;
     }
     if (best.places.empty() || (has_joined_lines && PartsLabelsFromRows(best))) {
-      std::vector<LinePiece> pieces;
-      for (Block* const block : part) std::ranges::move(block->pieces, std::back_inserter(pieces));
-      // Blocks that reach around each other, or belong to several rows, may be cut between their lines.
-      if (part.size() > 1 && has_joined_lines) return ReadBlocks(std::move(pieces), /*joins_lines=*/false);
-      std::ranges::move(pieces, std::back_inserter(read_));
+      if (part.size() > 1 && has_joined_lines) return ReadLines(part);
+      for (Block* const block : part) std::ranges::move(block->pieces, std::back_inserter(read_));
       return;
     }
     std::ranges::copy(best.order, part.begin());
@@ -266,7 +306,7 @@ class PageCuts {
     for (size_t i = 0; i < pieces.size(); ++i)
       parts[static_cast<size_t>(places[i])].push_back(std::move(*pieces[i]));
     if (from_sides_[1] == base::Side::Right) std::swap(parts[1], parts[2]);
-    for (std::vector<LinePiece>& read : parts) ReadBlocks(std::move(read), /*joins_lines=*/true);
+    for (std::vector<LinePiece>& read : parts) ReadBlocks(std::move(read));
     return true;
   }
 
@@ -274,8 +314,6 @@ class PageCuts {
     return from == base::Side::Left ? EdgeOf(box, edge) : -EdgeOf(box, edge);
   }
 
-  // Columns of so many lines stay whole, also if the right one was painted first.
-  static constexpr int64_t kManyLines = 10;
   static constexpr float kBetweenColumns = 0.2f;
 
   // A row far below all others is read last, whenever it was painted.
@@ -323,7 +361,8 @@ class PageCuts {
       const float gap = start_of(order[i + 1]) - end;
       if (gap < 0) continue;
       float cost = static_cast<float>(turned) / static_cast<float>(before * (all - before));
-      if (from != base::Side::Top && std::min(lines_before, all_lines - lines_before) >= kManyLines)
+      if (from != base::Side::Top &&
+          std::min(lines_before, all_lines - lines_before) >= static_cast<int64_t>(kManyLines))
         cost = kBetweenColumns * std::min(cost, 1 - cost);
       const bool is_early_foot = is_whole_page_ && cost > 0 && from == base::Side::Top &&
                                  IsFoot(std::span(order).subspan(i + 1), gap);

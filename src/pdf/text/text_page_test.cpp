@@ -200,6 +200,14 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "(d2) Tj "
        "30 0 Td (e2) Tj -90 12 Td (b1) Tj 0 -12 Td (b2) Tj",
        "a1 b1 c1 d1 e1|a2 b2 c2 d2 e2"},
+      {"a caption beside the narrow lines of a sentence",
+       "/M 5 Tf (a lake that lay below) Tj 0 -6 Td (which all the boats of) Tj 0 -6 Td (the old town lay in "
+       "rows, and slept.) Tj 73 6 Td (a boat at dusk) Tj",
+       "a lake that lay below|which all the boats of|the old town lay in rows, and slept.|a boat at dusk"},
+      {"a number behind a line of a sentence",
+       "/M 5 Tf (a lake that lay below) Tj 0 -6 Td (which all the boats of) Tj 0 -6 Td (the old town lay in "
+       "rows, and slept.) Tj 73 6 Td (12) Tj",
+       "a lake that lay below|which all the boats of 12|the old town lay in rows, and slept."},
       {"labels painted after the values of all rows",
        "60 0 Td (1) Tj 0 -12 Td (2) Tj 0 -12 Td (3) Tj -60 24 Td (a) Tj 0 -12 Td (b) Tj 0 -12 Td (c) Tj",
        "a 1|b 2|c 3"},
@@ -290,6 +298,22 @@ TEST(TextPage, ReadsLongColumnsWholeInWhicheverOrderTheyWerePainted) {
     left += "and other on the left|";
   }
   EXPECT_EQ(TextOf(Extracted(operators).text), left + right);
+}
+
+TEST(TextPage, ReadsTheHeadsOfColumnsBelowATitleWithTheirOwn) {
+  constexpr int kLines = 12;
+  std::string operators = "(the two long lists of this town) Tj 30 -7 Td",
+              text = "the two long lists of this town";
+  for (const std::string name : {"A", "B"}) {
+    operators += " (" + name + ") Tj -20 -14 Td";
+    text += "|" + name;
+    for (int i = 0; i < kLines; ++i) {
+      operators += " (" + name + " in line) Tj 0 -9 Td";
+      text += "|" + name + " in line";
+    }
+    operators += " 80 122 Td";
+  }
+  EXPECT_EQ(TextOf(Extracted("/M 6 Tf " + operators).text), text);
 }
 
 // Design programs keep the texts of a page in the order in which they were made. Its number, made first, is

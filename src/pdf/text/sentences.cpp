@@ -1,0 +1,91 @@
+#include "pdf/text/sentences.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+
+#include "base/text/unicode_classes.h"
+#include "pdf/page/text_object.h"
+#include "pdf/text/merge/merge_geometry.h"
+
+namespace pdf {
+
+namespace {
+
+char16_t LastLetterOf(const LinePiece& piece) {
+  char16_t last = 0;
+  float end = -INFINITY;
+  for (const PlacedText& text : piece.texts) {
+    const CJXQ_WideString units = text.object->GetUnicodeText();
+    const auto is_blank = [](char16_t unit) { return IsSpaceChar(unit); };
+    const auto letter = std::find_if_not(units.rbegin(), units.rend(), is_blank);
+    if (letter == units.rend() || text.Box().right < end) continue;
+    last = *letter;
+    end = text.Box().right;
+  }
+  return last;
+}
+
+// A caption or a box may lie upon the text below it, and words may reach into their neighbours.
+bool IsPaintedOver(const LinePiece& text, const LinePiece& line) {
+  constexpr float kLeastShare = 0.5f;    // of the text's width
+  constexpr float kLeastOverlap = 1.5f;  // in font sizes, which is enough
+  const float overlap = std::min(kLeastShare * text.box.Width(), kLeastOverlap * text.FontSize());
+  return std::ranges::any_of(line.texts, [&](const PlacedText& word) {
+    const CJXQ_FloatRect box = word.Box();
+    return ShareRow(box, text.box) && -HorizontalGap(box, text.box) > overlap;
+  });
+}
+
+}  // namespace
+
+char16_t FirstLetterOf(const LinePiece& piece) {
+  const auto first =
+      std::ranges::min_element(piece.texts, {}, [](const PlacedText& t) { return t.Box().left; });
+  for (const char16_t unit : first->object->GetUnicodeText()) {
+    if (!IsSpaceChar(unit)) return unit;
+  }
+  return 0;
+}
+
+bool GoesOnWithSentence(const LinePiece& piece) {
+  const base::CharClass kind = GetCharClass(FirstLetterOf(piece));
+  return kind == base::CharClass::LowerLetter || kind == base::CharClass::OtherLetter;
+}
+
+bool BreaksSentence(const LinePiece& line) {
+  constexpr float kLeastWidth = 10;  // in font sizes
+  constexpr std::u16string_view kEnds = u".:;!?。．：；！？";
+  return line.box.Width() > kLeastWidth * line.FontSize() && kEnds.find(LastLetterOf(line)) == kEnds.npos;
+}
+
+bool IsRunningText(std::span<const LinePiece> lines) {
+  int broken = 0, flowing = 0;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    if (lines[i].box.IsEmpty() || !BreaksSentence(lines[i - 1])) continue;
+    ++broken;
+    flowing += GoesOnWithSentence(lines[i]);
+  }
+  return flowing > 0 && 2 * flowing >= broken;
+}
+
+bool HoldsWordsOf(std::span<const LinePiece> texts, std::span<const LinePiece> lines) {
+  // All in font sizes.
+  constexpr float kWidestGap = 0.8f, kSameRow = 0.6f, kLongestValue = 4;
+  const auto is_short = [](const LinePiece& text) {
+    return text.box.Width() <= kLongestValue * text.FontSize();
+  };
+  const bool are_values = std::ranges::all_of(texts, is_short);
+  const auto is_word = [&](const LinePiece& text, const LinePiece& line) {
+    const float size = line.FontSize();
+    return ShareRow(line.box, text.box) && std::abs(line.Baseline() - text.Baseline()) < kSameRow * size &&
+           (are_values || HorizontalGap(line.box, text.box) < kWidestGap * size) &&
+           !IsPaintedOver(text, line);
+  };
+  return std::ranges::any_of(texts, [&](const LinePiece& text) {
+    return !text.box.IsEmpty() &&
+           std::ranges::any_of(lines, [&](const LinePiece& line) { return is_word(text, line); });
+  });
+}
+
+}  // namespace pdf
