@@ -128,14 +128,15 @@ TEST(TablesOnPages, AreGoneOnceSomethingLiesOverThem) {
   });
 }
 
-// Words that had no room beside the one above go on with it, and so does the title of a column; amounts stand
-// for themselves.
+// Words that had no room beside the one above go on with it, and so does the title of a column; amounts and
+// the entries of a form stand for themselves.
 TEST(TablesOnPages, KeepTextInNarrowCellsWhole) {
   constexpr float kNarrow = 60;
   const std::pair<std::vector<std::string_view>, size_t> cases[] = {
       {{"Insurance", "deducted", "last year"}, 1},
       {{"Above", "5kg"}, 1},
       {{"250,000", "298,680"}, 2},
+      {{"a Totals", "b Totals"}, 2},
   };
   for (const Edition edition : kEditions) {
     for (const auto& [lines, paragraphs] : cases) {

@@ -610,12 +610,25 @@ bool StandApartInWideCell(const Line& above, const Line& line, float height, Edi
          FloatNearlyEqual(line.cell_start_indent, line.cell_end_indent, 0.5f * height);
 }
 
+// "b Totals" below "29a Totals" is another entry. Small words such as "to" may end two lines of a text.
+bool EndWithSameName(const Line& above, const Line& line) {
+  const auto last_word = [](const Line& l) {
+    return std::u16string_view(l.run_text).substr(l.run_text.rfind(u' ') + 1);
+  };
+  const std::u16string_view word = last_word(line);
+  return !word.empty() && GetCharClass(word.front()) == base::CharClass::UpperLetter &&
+         word == last_word(above);
+}
+
 // The cell had no room for the next word.
 bool IsWrappedInCell(const Line& above, const Line& line) {
   constexpr float kPadding = 0.5f, kWhiteOfBracket = 0.5f;  // in font sizes; the first at either side
-  const auto is_number = [](const Line& l) { return l.is_digits_and_punct || l.text.size() < 2; };
+  // A line of single letters, such as "A B", holds as many values.
+  const auto is_number = [](const Line& l) {
+    return l.is_digits_and_punct || l.run_text.size() + 1 >= 2 * l.text.size();
+  };
   if (line.run_text.empty() || above.ends_with_sentence_mark || IsClosePunctuation(above.LastChar()) ||
-      (is_number(above) && is_number(line))) {
+      (is_number(above) && is_number(line)) || EndWithSameName(above, line)) {
     return false;
   }
   const float word = BreaksAnywhere(line) ? above.font_size : line.RoomNeededBehind(above);

@@ -487,17 +487,23 @@ TEST_P(ParagraphRecognizerTest, PartsLinesThatStopShortOfTheirCell) {
   EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kParagraph).size(), 5u);
 }
 
-// A coloured box may lie behind a whole table, and makes no labels of the lines in its cells.
+// A coloured box may lie behind a whole table, and makes no labels of the lines in its cells. The number of a
+// room is no rest of its name.
 TEST_P(ParagraphRecognizerTest, JoinsShortLinesInCellsOnAGround) {
-  TestBlock block(GetParam());
-  block.Type({" one ", "(two)"});
-  block->region_kind = RegionKind::kTable;
-  block->backdrop = block->element;
-  for (const auto& line : block->lines) {
-    line->text = line->run_text = line == block->lines.front() ? u"부모님" : u"(보호자)";
-    line->latin_only = false;
+  for (const bool is_number : {false, true}) {
+    TestBlock block(GetParam());
+    block.Type({" one ", "(two)"});
+    block->region_kind = RegionKind::kTable;
+    block->backdrop = block->element;
+    for (const auto& line : block->lines) {
+      line->text = line->run_text = line == block->lines.front() ? u"부모님"
+                                    : is_number                  ? u"221"
+                                                                 : u"(보호자)";
+      line->latin_only = false;
+    }
+    block->lines.back()->is_digits_and_punct = is_number;
+    EXPECT_EQ(CutOf(block).empty(), is_number && GetParam() == Edition::Full);
   }
-  EXPECT_FALSE(CutOf(block).empty());
 }
 
 TEST_P(ParagraphRecognizerTest, TakesHangingLinesThatStopShortOfTheBlock) {

@@ -140,8 +140,9 @@ bool AreShortLabels(const LineBreak& b, const RangeFacts& range, const SharedPla
   const size_t above = b.above.text.size(), below = b.line.text.size(), longer = std::max(above, below);
   const bool is_in_table = block.region_kind == RegionKind::kTable;
   if (range.edition() == Edition::Lite) return !is_in_table && longer < 5;
-  // The box behind is that of the table, whose columns may be too narrow for "부모님 (보호자)".
-  if (is_in_table && !b.above.latin_only) return false;
+  // The box behind is that of the table, whose columns may be too narrow for "부모님 (보호자)". The number of
+  // a room stands for itself below its name.
+  if (is_in_table && !b.above.latin_only && !b.line.is_digits_and_punct) return false;
 
   // One ideograph a line is text that runs down; a number of two digits may stand in it.
   bool are_labels = above != 1 || below != 1;
