@@ -349,6 +349,19 @@ TEST_P(HeaderFooterTest, LeavesTheFrameOfThePageWhole) {
   EXPECT_TRUE(bands.footer.front()->IsText());
 }
 
+// Rules close above the foot belong to it, lines to fill in do not.
+TEST_P(HeaderFooterTest, LeavesLinesToFillIn) {
+  for (const float step : {3.0f, 12.0f}) {
+    SCOPED_TRACE(step);
+    TestPage page(kWidth, kHeight, GetParam());
+    for (int i = 0; i < 3; ++i) page.Line({72, 62 + step * i}, {540, 62 + step * i});
+    page.Text("Annual report", {.x = 72, .y = 40});
+    DrawBody(page);
+    const PaintedBands bands = FindBandsPaintedFirst(page.Elements(), page.context().GetPageRect());
+    EXPECT_EQ(bands.footer.size(), step < 12 ? 4u : 1u);
+  }
+}
+
 // The rows of the picture run into each other.
 TEST_P(HeaderFooterTest, TakesANumberedFootBesidePictures) {
   const struct {

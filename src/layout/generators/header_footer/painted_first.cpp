@@ -111,16 +111,25 @@ PaintedBands FindBandsPaintedFirst(ElementSpan elements, const CJXQDFLR_Rect& pa
              box.Inflated(1, 1).Intersects(edge);
     });
   };
+  ElementList above_foot;
   for (CJXQDFLR_ContentElement* element : graphics) {
     if (!ElementContentOrderLess(element, rest.front())) continue;
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (is_edge_of_frame(box)) continue;
     const bool is_rule = box.Height() < kThickestRule || box.Width() > kLongRule * box.Height();
     const bool is_of_head = is_rule || box.Vertical().Intersects(head.Vertical());
-    if (box.top < std::min(others.bottom, foot_end)) bands.footer.push_back(element);
+    if (box.top < std::min(others.bottom, foot_end))
+      (box.bottom > foot.top ? above_foot : bands.footer).push_back(element);
     if (has_header && is_of_head && box.bottom > std::max(others.top, head_end))
       bands.header.push_back(element);
   }
+  // More rows that stand apart are lines to fill in, below the last text of a form.
+  constexpr int kMostRows = 2;
+  constexpr float kApart = 0.5f;  // font sizes
+  CJXQDFLR_RangeList rows = ProjectBoxes(above_foot, Axis::Y);
+  rows.MergeCloserThan(kApart * TypicalFontSize(bands.footer));
+  if (rows.Count() <= kMostRows)
+    bands.footer.insert(bands.footer.end(), above_foot.begin(), above_foot.end());
   // More lines without a rule are the title of a table, or the fields of a form.
   if (std::ranges::all_of(bands.header, &CJXQDFLR_ContentElement::IsText) &&
       GroupElementsIntoLines(bands.header).size() > kMaxLines) {
