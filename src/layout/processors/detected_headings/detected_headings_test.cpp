@@ -330,6 +330,8 @@ TEST(PlainHeadings, LeaveOtherLinesOfTheirLook) {
         {{"Seven"}, {"Ann", 9, "Courier", 100}, {"York", 9, "Courier", 140}}},
        "ManyOldBoats, Results"},
       {"the number of the page", {{{"Page 2", 14, "Courier-Bold"}}}},
+      {"the number of a form, which alone is large", {{{"Form"}, {"1234", 20, "Courier-Bold", 78}}}},
+      {"the number of a chapter", {{{"Part"}, {"12", 20, "Courier-Bold", 78}}}, "Part12, Results"},
       {"letters and numbers in a form",
        {{{"1234567", 12}}, {{"89012345", 12}}, {{"3456789", 12}}, {{"ANN CLARK", 12}}}},
   };

@@ -77,14 +77,28 @@ bool IsFormula(std::u16string_view text) {
          (letters < kMostlyLetters * static_cast<float>(text.size()) || text.find(u'=') != text.npos);
 }
 
-bool IsMuchLarger(const Candidate& line, float text_size) {
+bool IsMuchLarger(float size, float text_size) {
   constexpr float kMuchLarger = 1.25f;
-  return line.size >= kMuchLarger * text_size;
+  return size >= kMuchLarger * text_size;
 }
+bool IsMuchLarger(const Candidate& line, float text_size) { return IsMuchLarger(line.size, text_size); }
 
 // A telephone number, or an account.
 bool IsMostlyNumber(std::u16string_view text) {
   return std::ranges::count_if(text, IsDigitOfAnyWidth) > std::ranges::count_if(text, IsLetter);
+}
+
+// "Form 1234" in the corner of a form, where only the number is large. That of a chapter is shorter.
+bool IsLargeByNumber(const Candidate& line, float text_size) {
+  constexpr size_t kFewestCharacters = 3;
+  CJXQ_WideString large;
+  for (const CJXQDFLR_ContentElement* text : GetContentElementsDeep(*line.element)) {
+    if (IsMuchLarger(GetElementFontSize(*text).value_or(line.size), text_size)) large += text->GetText();
+  }
+  large = WithoutBlanks(large);
+  const auto digits = std::ranges::count_if(large, IsDigitOfAnyWidth);
+  return large.size() >= kFewestCharacters && large.size() < WithoutBlanks(line.text).size() && digits > 0 &&
+         std::ranges::count_if(large, IsLetter) <= digits;
 }
 
 bool ReadsAsHeading(const Candidate& line, float text_size) {
@@ -103,7 +117,7 @@ bool ReadsAsHeading(const Candidate& line, float text_size) {
   }
   return !BeginsSmall(line) && !kEnds(text.back()) && !is_short && !IsMostlyNumber(text) &&
          !IsLabelledPageNumber(text) && !IsCaption(line) && !ContainsDateText(text) && !IsFormula(text) &&
-         !LooksLikeCode(text);
+         !LooksLikeCode(text) && !IsLargeByNumber(line, text_size);
 }
 
 // The type size of the page's text: half of the characters are no larger.
