@@ -895,6 +895,30 @@ TEST(OpenTables, HaveARowForEachLineOfNumbersInAFrame) {
   EXPECT_EQ(ReadCells(page), wanted);
 }
 
+// A program in two columns, in which some lines begin close to their numbers.
+TEST(OpenTables, KeepTheNumbersOfLinesApart) {
+  test::TestPage page(595, 842);
+  const auto type = [&](std::string_view text, float x, float y) {
+    page.Text(text, {.x = x, .y = y, .size = 8, .font = "Times-Roman"});
+  };
+  std::vector<std::string> wanted{"0 0+ Algorithm1:Tree"};
+  type("Algorithm 1: Tree", 58, 706);
+  for (const float y : {716, 702, 622}) page.Line({50, y}, {545, y}, 1);
+  for (int row = 1; row <= 8; ++row) {
+    const float y = 700 - 9.5f * static_cast<float>(row);
+    const bool is_head = row % 4 == 0;
+    for (int half = 0; half < 2; ++half) {
+      const std::string number = std::to_string(10 + 20 * half + row), cell = std::to_string(row) + " ";
+      const float left = half == 0 ? 62 : 321;
+      type(number, left, y);
+      type(is_head ? "upon event do" : "call push (m, id)", left + (is_head ? 11.7f : 28), y);
+      wanted.push_back(cell + std::to_string(2 * half) + " " + number);
+      wanted.push_back(cell + std::to_string(2 * half + 1) + (is_head ? " uponeventdo" : " callpush(m,id)"));
+    }
+  }
+  EXPECT_EQ(ReadCells(page), wanted);
+}
+
 TEST(OpenTables, GoOnThroughARowWithAPicture) {
   test::TestPage page(595, 842);
   const auto type = [&](std::string_view text, float x, float y) {

@@ -217,7 +217,7 @@ void RefineLineBandWithLanguageModel(CJXQDF_LM_Module& model, TableGridBand& lin
 }
 
 CJXQDFLR_RangeList WrittenTogether(const TableGridBand& line) {
-  constexpr float kWidestBlank = 1.2f;  // between two words, in characters
+  constexpr float kWidestBlank = 1.1f;  // between two words, in characters
   CJXQDFLR_RangeList extents = line.cross_extents;
   const std::vector<PlacedChar> characters = CharactersAlong(line);
   if (characters.size() > 1) CharacterGroups(characters, line.char_width, extents).Join();
