@@ -92,6 +92,13 @@ void ExtendListItemIntoNext(const RangeFacts& range, CJXQDFLR_ListSegment& segme
   }
 }
 
+// The lines of a program are numbered whatever follows: "7 }", "8 // Opens the gate". -1 for none.
+int NumberAtHead(const Line& line) {
+  const auto end = std::ranges::find_if_not(line.run_text, IsDigitOfAnyWidth);
+  const bool is_bare = end != line.run_text.begin() && end != line.run_text.end() && !IsPunctuation(*end);
+  return is_bare ? CJXQ_WideString(line.run_text.begin(), end).GetInteger() : -1;
+}
+
 // "35 Mill Lane", "10 minutes from the station": a number without a dot or bracket that no other line of the
 // block counts on from, or to. One that is set small is that of a note.
 bool CountsNothing(const CJXQDFLR_TextBlockProcessorState& block, const Line& item) {
@@ -105,10 +112,10 @@ bool CountsNothing(const CJXQDFLR_TextBlockProcessorState& block, const Line& it
     return is_bare ? line.labels.front().numbers.front() : -1;
   };
   const int number = bare_number(item);
-  const bool is_note =
-      block.region_kind == RegionKind::kFootnote || (FindSmallHead(item) && QuantityOf(item) == 0);
+  const bool has_quantity = QuantityOf(item) > 0;
+  const bool is_note = block.region_kind == RegionKind::kFootnote || (FindSmallHead(item) && !has_quantity);
   return number >= 0 && !is_note && std::ranges::none_of(block.lines, [&](const auto& line) {
-           const int other = bare_number(*line);
+           const int other = std::max(bare_number(*line), has_quantity ? NumberAtHead(*line) : -1);
            return other >= 0 && std::abs(other - number) == 1;
          });
 }

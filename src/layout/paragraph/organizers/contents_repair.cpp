@@ -230,6 +230,20 @@ bool HaveOtherIcons(const Line& a, const Line& b) {
          a.text.Left(2) != b.text.Left(2);
 }
 
+// Slides set inner items smaller. Their bullets are typed, or drawn: then the text begins with a letter.
+bool AreItemsOfTwoLevels(const Line& a, const Line& b) {
+  const auto has_bullet = [](const Line& line) {
+    return line.HasLabels() && line.labels.front().code > label_code::kBullet;
+  };
+  const auto is_typed = [](const Line& line) {
+    return base::IsBullet(line.FirstChar()) || IsOneOf(line.FirstChar(), U"-–—*");
+  };
+  const auto is_drawn = [](const Line& line) {
+    return base::MajorClassOf(line.FirstChar()) == base::MajorClass::Letter;
+  };
+  return has_bullet(a) && has_bullet(b) && ((is_typed(a) && is_typed(b)) || (is_drawn(a) && is_drawn(b)));
+}
+
 enum class Beside : std::uint8_t { kAnyLine, kItemAbove };
 
 // The labels before and after this one: "2." and "4." for "3.", "(a)" and "(c)" for "(b)", and "h)", "j)" and
@@ -465,7 +479,8 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
       const auto [first, second] = std::minmax(lines.begin, record.lines.begin);
       const Line &a = *block.lines[first], &b = *block.lines[second];
       const Line& larger = a.font_size > b.font_size ? a : b;
-      const bool is_heading_beside = type == kList && (larger.has_heading_number || !IsNextLabel(a, b)) &&
+      const bool is_heading_beside = type == kList && !AreItemsOfTwoLevels(a, b) &&
+                                     (larger.has_heading_number || !IsNextLabel(a, b)) &&
                                      FloatRatioMaxOverMin(a.font_size, b.font_size) > kLarger;
       return record.TypeCode() == type && !AreNames(a, b) && !HaveOtherIcons(a, b) &&
              !is_heading_beside;  // "5.3 Results" below items

@@ -171,6 +171,9 @@ TEST_P(BlockKindsTest, TellsListsFromText) {
       {"items numbered without a dot",
        {"1 Bring all the boats in", "2 Close the gate", "3 Leave the keys here"},
        "L(LI:1 LI:1 LI:1)"},
+      {"numbered lines of a program",
+       {"257 TL := k", "258 if e is a read of T that somebody asked for", "259 T = i and Q is the cell"},
+       "L(LI:1 LI:1 LI:1)"},
       {"leaders", {". . . . . . .", ". . . . . . ."}, "P:1 P:1"},
       {"arrows with their numbers", {"0\u2192", "1\u2192"}, "P:1 P:1"},
       {"a quantity at the head of a line",
@@ -440,6 +443,16 @@ TEST_P(BlockKindsTest, CentredItemsHaveOneLevel) {
     block.page().Text(items[i], {.x = x, .y = 700 - 14.0f * static_cast<float>(i), .size = 10});
   }
   EXPECT_EQ(KindsOf(block), "L(LI:1 LI:1 LI:1 LI:1)");
+}
+
+// As on slides.
+TEST_P(BlockKindsTest, InnerItemsMayBeSmaller) {
+  TestBlock block(GetParam());
+  float y = block.Type({"* Thermodynamics", "* Mechanics"}, {.x = 50, .y = 700, .size = 14});
+  y = block.Type({"- Classical"}, {.x = 70, .y = y, .size = 12});
+  y = block.Type({"* Lagrange", "* Hamilton"}, {.x = 90, .y = y});
+  block.Type({"- Continuum", "- Celestial"}, {.x = 70, .y = y, .size = 12});
+  EXPECT_EQ(KindsOf(block), "L(LI:1 LI:1 L(LI:1 L(LI:1 LI:1) LI:1 LI:1))");
 }
 
 TEST_P(BlockKindsTest, LettersWithTextBehindThemAreItems) {
