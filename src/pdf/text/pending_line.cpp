@@ -7,6 +7,7 @@
 #include "base/text/bidi_runs.h"
 #include "base/text/displayed_line.h"
 #include "base/text/presentation_forms.h"
+#include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 
@@ -43,12 +44,36 @@ char32_t DecidingCharOf(std::span<const PageCharRecord> glyph) {
   return c;
 }
 
-// The line with the deciding character of its glyph for each record, so that no run ends within a glyph.
+// "12 617", with a blank before each thousand.
+bool IsGroupedNumber(std::u32string_view text) {
+  constexpr size_t kGroup = 3;
+  size_t digits = 0;
+  bool has_blank = false;
+  for (const char32_t c : text) {
+    if (IsNumberChar(c)) {
+      ++digits;
+    } else if (c == U' ' && 0 < digits && digits <= kGroup && (digits == kGroup || !has_blank)) {
+      has_blank = true;
+      digits = 0;
+    } else {
+      return false;
+    }
+  }
+  return has_blank && digits == kGroup;
+}
+
+// The line with the deciding character of its glyph for each record, so that no run ends within a glyph. The
+// blanks in a number that was painted by itself keep it together.
 std::u32string DecidingChars(std::span<const PageCharRecord> records) {
   std::u32string shown;
   for (size_t i = 0; i < records.size(); i = shown.size()) {
     const size_t end = EndOfGlyph(records, i);
     shown.append(end - i, DecidingCharOf(records.subspan(i, end - i)));
+  }
+  for (size_t begin = 0, end = 0; begin < records.size(); begin = end) {
+    while (end < records.size() && records[end].text_object == records[begin].text_object) ++end;
+    if (IsGroupedNumber(std::u32string_view(shown).substr(begin, end - begin)))
+      std::replace(shown.begin() + begin, shown.begin() + end, U' ', U'\u00A0');
   }
   return shown;
 }
