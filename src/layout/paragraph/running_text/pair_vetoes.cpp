@@ -138,6 +138,16 @@ bool BeginsSpeech(const Line& line) {
          GetCharClass(line.run_text[1]) == base::CharClass::UpperLetter;
 }
 
+// "Payable in full by the 4th of May, 3%" still lacks the word for its share; "Cotton, 60%" is complete.
+bool EndsWithBareShare(std::u16string_view text) {
+  constexpr ptrdiff_t kFewestBlanks = 3;  // before the comma
+  const size_t comma = text.rfind(u", ");
+  if (comma == text.npos || !text.ends_with(u'%')) return false;
+  const auto is_letter = [](char16_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; };
+  return std::ranges::count(text.substr(0, comma), u' ') >= kFewestBlanks &&
+         std::ranges::none_of(text.substr(comma), is_letter);
+}
+
 // "Moved by the chair" above "All are in favour": the second begins with a capital that had room above. A
 // line that ends with a short word, such as "for" or "in", goes on nevertheless.
 bool AreShortStatements(const TwoLines& t) {
@@ -147,7 +157,7 @@ bool AreShortStatements(const TwoLines& t) {
   const std::u16string_view last_word = first.substr(first.rfind(u' ') + 1);
   const auto is_small = [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; };
   const bool goes_on = (last_word.size() <= kShortWord && std::ranges::all_of(last_word, is_small)) ||
-                       IsOneOf(t.first.LastChar(), U",-–&/(");
+                       IsOneOf(t.first.LastChar(), U",-–&/(") || EndsWithBareShare(first);
   const bool begins = t.second.BeginsWith(base::CharClass::UpperLetter) ||
                       (t.first.ends_with_colon && BeginsSpeech(t.second));
   return !goes_on && begins &&

@@ -600,6 +600,8 @@ TEST_P(ParagraphRecognizerTest, RefusesShortStatementsBelowEachOther) {
   } cases[] = {
       {"Moved by the chair of the club in the hall", "All of the members are in favour of that boat", false},
       {"Words of thanks to all who helped us out for", "Anna Miller and the others from the harbour", true},
+      {"Die Rechnung ist bis zum 4. April zu zahlen, 3%", "Skonto gibt es bis zum 15. Februar", true},
+      {"Cotton, 60%", "Polyester, 40%", false},
   };
   for (const auto& c : cases) {
     TestBlock block(GetParam());
