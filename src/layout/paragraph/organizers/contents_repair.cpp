@@ -230,6 +230,17 @@ bool HaveOtherIcons(const Line& a, const Line& b) {
          a.text.Left(2) != b.text.Left(2);
 }
 
+// Text hangs behind a bullet that has no Unicode. Without that, it may be a letter of a font that names none.
+bool HaveSameUnknownBullet(const Block& block, int first, int second) {
+  const Line &a = *block.lines[first], &b = *block.lines[second];
+  const auto hangs = [&](int item) {
+    const Line* next = block.StateGetItem(item + 1);
+    return next && StartsBehindLabel(*block.lines[item], *next);
+  };
+  return base::IsHighSurrogate(a.FirstChar()) && a.text.Left(2) == b.text.Left(2) &&
+         (hangs(first) || hangs(second));
+}
+
 // Slides set inner items smaller. Their bullets are typed, or drawn: then the text begins with a letter.
 bool AreItemsOfTwoLevels(const Line& a, const Line& b) {
   const auto has_bullet = [](const Line& line) {
@@ -480,6 +491,7 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
       const Line &a = *block.lines[first], &b = *block.lines[second];
       const Line& larger = a.font_size > b.font_size ? a : b;
       const bool is_heading_beside = type == kList && !AreItemsOfTwoLevels(a, b) &&
+                                     !HaveSameUnknownBullet(block, first, second) &&
                                      (larger.has_heading_number || !IsNextLabel(a, b)) &&
                                      FloatRatioMaxOverMin(a.font_size, b.font_size) > kLarger;
       return record.TypeCode() == type && !AreNames(a, b) && !HaveOtherIcons(a, b) &&

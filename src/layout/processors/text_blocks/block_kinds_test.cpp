@@ -196,21 +196,29 @@ TEST_P(BlockKindsTest, ListsHaveOneUnknownBullet) {
   const struct {
     const char* what;
     Text lines;
-    bool is_list;
+    std::string kinds;
+    float last_size = 10;
   } cases[] = {
-      {"bullets", {"A +33 472070856", "A +33 611223344"}, true},
-      {"a telephone and a mobile", {"A +33 472070856", "B +33 611223344"}, false},
+      {"bullets", {"A +33 472070856", "A +33 611223344"}, "L(LI:1 LI:1)"},
+      {"a formula in small type",
+       {"A  the boats between B and C", "   and their crews", "A  the harbour of B"},
+       "L(LI:2 LI:1)",
+       9},
+      {"a telephone and a mobile", {"A +33 472070856", "B +33 611223344"}, "P:2"},
       {"letters that stand apart",
        {"t A e B C A o C B i A A e C B s", "t C a A B C i B A o B B a A C e", "t B i C B A e A C a B A o B"},
-       false},
+       "P:3"},
   };
   for (const auto& c : cases) {
     TestBlock block(GetParam());
     test::AddScriptFont(block.page(), "Signs",
                         {{'A', u"\U00100001"}, {'B', u"\U00100002"}, {'C', u"\U00100003"}});
-    block.Type(c.lines, {.x = 50, .y = 700, .font = "Signs"});
-    const std::string kinds = KindsOf(block);
-    EXPECT_EQ(kinds, c.is_list ? "L(LI:1 LI:1)" : "P:" + std::to_string(c.lines.size())) << c.what;
+    float y = 700;
+    for (const std::string_view& line : c.lines) {
+      const float size = &line == c.lines.end() - 1 ? c.last_size : 10;
+      y = block.Type({line}, {.x = 50, .y = y, .size = size, .font = "Signs"});
+    }
+    EXPECT_EQ(KindsOf(block), c.kinds) << c.what;
   }
 }
 
