@@ -318,7 +318,8 @@ bool CJXQDFLR_TextBlockProcessorState::RepeatsFirstWord(int index) const {
   const std::u16string_view word = std::u16string_view(line.run_text).substr(0, blank + 1);
   // "% Opens the gate, and" above "% waits for the boats": behind the sign of a comment, a sentence goes on.
   const auto goes_on_with = [&](const Line& other, base::CharClass letter) {
-    return other.run_text.starts_with(word) && GetCharClass(CharAt(other.run_text, word.size())) == letter;
+    const size_t begin = word.size() + IsOpenPunctuation(CharAt(other.run_text, word.size()));
+    return other.run_text.starts_with(word) && GetCharClass(CharAt(other.run_text, begin)) == letter;
   };
   if (goes_on_with(line, base::CharClass::LowerLetter) && std::ranges::any_of(lines, [&](const auto& other) {
         return goes_on_with(*other, base::CharClass::UpperLetter);
@@ -337,9 +338,12 @@ bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
   int& known = Remembered(kLabelInText, index);
   if (known != kUnknown) return known;
   const Line &above = *lines[index - 1], &line = *lines[index];
-  const bool may_be_text =
-      line.HasLabels() && (IsDigitOfAnyWidth(line.FirstChar()) || IsOneOf(line.FirstChar(), U"#-–—o"));
   const char16_t last = above.run_text.empty() ? u'\0' : above.run_text.back();
+  // "… all signs on the keys," above "* and some others": hardly an item where it is the only one.
+  const bool is_after_comma = IsOneOf(last, U",，、");
+  const bool may_be_text =
+      line.HasLabels() && (IsDigitOfAnyWidth(line.FirstChar()) || IsOneOf(line.FirstChar(), U"#-–—o") ||
+                           (is_after_comma && IsOneOf(line.FirstChar(), U"+*>")));
   const auto is_item_beside = [&](const auto& other) {
     if (other.get() == &line || !other->HasLabels() ||
         other->labels.front().form != line.labels.front().form) {
@@ -359,7 +363,7 @@ bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
     return IsDigitOfAnyWidth(line.FirstChar()) && before >= 0 && after < StateGetItemCount() &&
            IsNextLabel(*lines[before], *lines[after]);
   };
-  known = may_be_text && (base::MajorClassOf(last) == base::MajorClass::Letter || last == u',') &&
+  known = may_be_text && (base::MajorClassOf(last) == base::MajorClass::Letter || is_after_comma) &&
           (!above.HasRoomFor(line) || BeginsWithYear(line)) &&
           (std::ranges::none_of(lines, is_item_beside) || is_counted_across());
   return known;
