@@ -174,6 +174,17 @@ TEST(LooseParts, LeaveTheTable) {
        [](TestPage& page) { page.Text("out", {.x = 120, .y = 50}); },
        [](TableRegion& region) { return SplitOffOutsideElements(region); },
        {"in", "out"}},
+      {"a title, where a line's number begins a little before the rules",
+       [](TestPage& page) {
+         page.Text("11", {.x = 91, .y = 130});
+         page.Text("out", {.x = 120, .y = 350});
+       },
+       [](TableRegion& region) {
+         std::vector<int>& columns = region.rulings.positions.y;
+         columns.erase(columns.begin());
+         return SplitOffOutsideElements(region);
+       },
+       {"out", "in 11"}},
       {"words on both sides",
        [](TestPage& page) {
          page.Text("out", {.x = 50, .y = 150});

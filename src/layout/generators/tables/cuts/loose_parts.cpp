@@ -70,10 +70,13 @@ bool SplitOffOutsideElements(TableRegion& region) {
   constexpr float kTolerance = 0.2f;  // in pixels
   constexpr float kMostlyOver = 0.5f, kSmall = 0.1f;
   const PixelRect lines = MeasureGridExtent(region.picture(), region.rulings.positions);
+  // Text may begin a little before rows that no line closes, as the numbers of a program's lines do.
+  const int before = region.rulings.HasLine(Axis::Y, lines.x) ? 0 : 1;
+  const PixelRect around{lines.x - before, lines.y, lines.width + before, lines.height};
   ElementList inside, outside;
   for (CJXQDFLR_ContentElement* element : region.elements) {
     const std::optional<PixelRect> box = region.PixelBox(*element);
-    (box && lines.Contains(*box) ? inside : outside).push_back(element);
+    (box && (element->IsText() ? around : lines).Contains(*box) ? inside : outside).push_back(element);
   }
   if (inside.empty() || outside.empty()) return false;
 
