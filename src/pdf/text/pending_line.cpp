@@ -44,12 +44,16 @@ char32_t DecidingCharOf(std::span<const PageCharRecord> glyph) {
   return c;
 }
 
-// "12 617", with a blank before each thousand.
+// "12 617,50", with a blank before each thousand. Other blanks may be painted around it.
 bool IsGroupedNumber(std::u32string_view text) {
   constexpr size_t kGroup = 3;
+  text = text.substr(std::min(text.find_first_not_of(U' '), text.size()));
+  text = text.substr(0, text.find_last_not_of(U' ') + 1);
+  const size_t point = std::min(text.find_first_of(U".,"), text.size());
+  if (!std::ranges::all_of(text.substr(std::min(point + 1, text.size())), IsNumberChar)) return false;
   size_t digits = 0;
   bool has_blank = false;
-  for (const char32_t c : text) {
+  for (const char32_t c : text.substr(0, point)) {
     if (IsNumberChar(c)) {
       ++digits;
     } else if (c == U' ' && 0 < digits && digits <= kGroup && (digits == kGroup || !has_blank)) {

@@ -240,8 +240,9 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "אב אב אב אב|(ij k)|(ij k)"},
       {"cells from the right", "/U 10 Tf 100 0 Td (ba) Tj -100 0 Td (cc) Tj", "אב גג"},
       {"cells with thousands",
-       "/U 10 Tf 100 0 Td (ba) Tj -50 0 Td (12 617) Tj -50 0 Td (45) Tj 0 -12 Td (120 20 a) Tj",
-       "אב 12 617 45|א 20 120"},
+       "/U 10 Tf 100 0 Td (ba) Tj -50 0 Td (12 617) Tj -50 0 Td (45) Tj 0 -12 Td (120 20 a) Tj "
+       "100 -12 Td (ba) Tj -90 0 Td (1 234 617,50 ) Tj",
+       "אב 12 617 45|א 20 120|אב 1 234 617,50 "},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);

@@ -465,10 +465,15 @@ TEST_P(ParagraphRecognizerTest, KnowsJapaneseLabelsOfTwoLines) {
   }
 }
 
+// Two rows of two cells; the left ones are narrow.
+void DrawCells(test::TestPage& page, float right) {
+  for (const float x : {50.0f, 120.0f, right}) page.Line({x, 150}, {x, 250}, 1);
+  for (const float y : {150, 200, 250}) page.Line({50, y}, {right, y}, 1);
+}
+
 TEST_P(ParagraphRecognizerTest, KeepsBracketsInNarrowCellsWhole) {
   test::TestPage page(400, 300, GetParam());
-  for (const float x : {50, 120, 220}) page.Line({x, 150}, {x, 250}, 1);
-  for (const float y : {150, 200, 250}) page.Line({50, y}, {220, y}, 1);
+  DrawCells(page, 220);
   page.Ideographs(u"调研报告", {.x = 65, .y = 235, .size = 10});
   page.Ideographs(u"（设计报", {.x = 65, .y = 222, .size = 10});
   page.Ideographs(u"告）讲解", {.x = 65, .y = 209, .size = 10});
@@ -479,8 +484,7 @@ TEST_P(ParagraphRecognizerTest, KeepsBracketsInNarrowCellsWhole) {
 
 TEST_P(ParagraphRecognizerTest, KeepsTitlesOfThreeLinesWhole) {
   test::TestPage page(400, 300, GetParam());
-  for (const float x : {50, 120, 220}) page.Line({x, 150}, {x, 250}, 1);
-  for (const float y : {150, 200, 250}) page.Line({50, y}, {220, y}, 1);
+  DrawCells(page, 220);
   page.Text("Less:", {.x = 72.5f, .y = 235, .font = "Helvetica"});
   page.Text("Exclusions", {.x = 60, .y = 222, .font = "Helvetica"});
   page.Text("paid", {.x = 75, .y = 209, .font = "Helvetica"});
@@ -492,8 +496,7 @@ TEST_P(ParagraphRecognizerTest, KeepsTitlesOfThreeLinesWhole) {
 // Speakers, each with an affiliation in brackets: the cell had room for the next one.
 TEST_P(ParagraphRecognizerTest, PartsLinesThatStopShortOfTheirCell) {
   test::TestPage page(400, 300, GetParam());
-  for (const float x : {50, 120, 320}) page.Line({x, 150}, {x, 250}, 1);
-  for (const float y : {150, 200, 250}) page.Line({50, y}, {320, y}, 1);
+  DrawCells(page, 320);
   page.Ideographs(u"林群国董事长（信息安全学会）", {.x = 125, .y = 228, .size = 10});
   page.Ideographs(u"杨士萱教授（科技大学）", {.x = 125, .y = 214, .size = 10});
   page.Ideographs(u"闭幕", {.x = 125, .y = 170, .size = 10});

@@ -116,8 +116,8 @@ bool ReadsAsHeading(const Candidate& line, float text_size) {
     return false;
   }
   return !BeginsSmall(line) && !kEnds(text.back()) && !is_short && !IsMostlyNumber(text) &&
-         !IsLabelledPageNumber(text) && !IsCaption(line) && !ContainsDateText(text) && !IsFormula(text) &&
-         !LooksLikeCode(text) && !IsLargeByNumber(line, text_size);
+         !IsCaption(line) && !ContainsDateText(text) && !IsFormula(text) && !LooksLikeCode(text) &&
+         !IsLargeByNumber(line, text_size);
 }
 
 // The type size of the page's text: half of the characters are no larger.
