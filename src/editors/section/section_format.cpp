@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/numbers.h"
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/section_edit.h"
 #include "editors/section/text_format.h"
@@ -222,7 +223,7 @@ void Section::SetWordFormat(const Format& format, const CJXQ_Matrix* text_matrix
   if (has(bits::kOpacity))
     props.fill_color = (props.fill_color & kRgb) | static_cast<uint32_t>(format.alpha) << 24;
   if (has(bits::kFontSize) && format.size_mode == 0) props.font_size = format.font_size;
-  if (has(bits::kHorzScale)) props.horz_scale = static_cast<int>(format.horz_scale);
+  if (has(bits::kHorzScale)) props.horz_scale = base::ToIntClamped(format.horz_scale);
   if (has(bits::kScript)) {
     props.script_kind = static_cast<pdf::ScriptKind>(std::clamp(format.script_kind, 0, 2));
     props.script_scale = props.script_kind == pdf::ScriptKind::Normal ? 1 : pdf::kSmallScript;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
 #include <nlohmann/json.hpp>
 #include <string>
 #include <vector>
@@ -32,9 +31,7 @@ using Json = nlohmann::ordered_json;
 using Texts = std::vector<CJXQ_WideString>;
 
 Json ReadValues(const std::string& path) {
-  FailIfUnreadable(path);
-  std::ifstream file(path);
-  Json values = Json::parse(file, nullptr, /*allow_exceptions=*/false);
+  Json values = Json::parse(ReadWholeFile(path), nullptr, /*allow_exceptions=*/false);
   if (!values.is_object()) throw Failure(path + ": not a JSON object of field names and values");
   return values;
 }

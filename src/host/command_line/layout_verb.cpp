@@ -6,7 +6,6 @@
 #include <charconv>
 #include <cmath>
 #include <cstdio>
-#include <fstream>
 #include <set>
 #include <sstream>
 #include <string>
@@ -372,8 +371,7 @@ class LayoutCallBack final : public layout::IJXQDFLR_CallBack {
 
 // Each line is a label and the left, right, bottom and top of a box: "14 90 410 300 520".
 std::vector<layout::CJXQDFLR_DetectedBox> ReadDetections(const std::string& path) {
-  FailIfUnreadable(path);
-  std::ifstream file(path);
+  std::istringstream file(ReadWholeFile(path));
   std::vector<layout::CJXQDFLR_DetectedBox> boxes;
   for (std::string line; std::getline(file, line);) {
     std::istringstream words(line);

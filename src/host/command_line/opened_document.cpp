@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <map>
 
 #include "base/file_stream.h"
@@ -150,6 +151,21 @@ Failure CannotOpen(const std::string& path, int error) {
 void FailIfUnreadable(const std::string& path) {
   if (access(path.c_str(), R_OK) != 0) throw CannotOpen(path, errno);
   if (std::filesystem::is_directory(path)) throw CannotOpen(path, EISDIR);
+}
+
+std::string ReadWholeFile(const std::string& path) {
+  constexpr size_t kMaxBytes = size_t{1} << 28, kStep = size_t{1} << 20;
+  FailIfUnreadable(path);
+  std::ifstream file(path, std::ios::binary);
+  std::string content;
+  while (file) {
+    const size_t length = content.size();
+    if (length > kMaxBytes) throw Failure(path + ": longer than " + std::to_string(kMaxBytes >> 20) + " MB");
+    content.resize(length + kStep);
+    file.read(content.data() + length, kStep);
+    content.resize(length + static_cast<size_t>(file.gcount()));
+  }
+  return content;
 }
 
 std::optional<std::string> ObtainPassword(const std::string& path, const Arguments& arguments) {

@@ -60,6 +60,10 @@ Failure CannotOpen(const std::string& path, int error);
 // does not fit, and a folder is no empty file.
 void FailIfUnreadable(const std::string& path);
 
+// All of a file that is read into memory: events, values, a picture for the clipboard. A Failure says why it
+// can't be read, or that it is too long, as a device that never ends.
+std::string ReadWholeFile(const std::string& path);
+
 // The password comes from "--password-file F", else from the terminal; nothing without either.
 std::optional<std::string> ObtainPassword(const std::string& path, const Arguments& arguments);
 

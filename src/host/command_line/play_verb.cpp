@@ -7,9 +7,9 @@
 #include <charconv>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
 #include <functional>
 #include <set>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -170,18 +170,12 @@ Step ReadMenu(EventReader& event) {
   return [choice = event.WideText("choose")](ScriptedHost& host) { host.menu_choices.push_back(choice); };
 }
 
-std::string ContentOf(const std::string& path) {
-  FailIfUnreadable(path);
-  std::ifstream file(path, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
-
 Step ReadClipboard(EventReader& event) {
   constexpr std::pair<const char*, const char*> kFormats[] = {
       {"html", "HTML Format"}, {"rtf", "Rich Text Format"}, {"png", "PNG"}};
   std::map<std::string, std::string> formats;
   for (const auto& [name, format] : kFormats) {
-    if (event.Has(name)) formats[format] = ContentOf(event.Text(name));
+    if (event.Has(name)) formats[format] = ReadWholeFile(event.Text(name));
   }
   const std::u16string text =
       formats.empty() || event.Has("text") ? event.WideText("text") : std::u16string();
@@ -480,8 +474,7 @@ Step ReadEvent(const std::string& line, ScriptedHost& host) {
 
 // All of them before the first is played.
 std::vector<Step> ReadEvents(const std::string& path, ScriptedHost& host) {
-  FailIfUnreadable(path);
-  std::ifstream file(path);
+  std::istringstream file(ReadWholeFile(path));
   std::vector<Step> steps;
   std::string line;
   for (int number = 1; std::getline(file, line); ++number) {

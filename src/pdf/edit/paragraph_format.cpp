@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/numbers.h"
 #include "pdf/edit/edit.h"
 
 namespace {
@@ -92,7 +93,7 @@ void CJXQ_Edit::SetTextFormat(const CJXQPDF_SectionTextFormat& format, int verti
             flag(format.underline, style::kUnderline) | flag(format.strike_out, style::kStrikeOut) |
             flag(format.highlighted, style::kHighlight),
         .char_space = format.char_space,
-        .horz_scale = static_cast<int>(format.horz_scale),
+        .horz_scale = base::ToIntClamped(format.horz_scale),
         .extra_advance = format.extra_advance};
     const auto size = format.size_mode == 0 ? kFontSize : format.size_mode == 1 ? kEnlarge : kReduce;
     const auto set = [&](uint32_t bit, pdf::TextProperty property) {

@@ -95,6 +95,7 @@ TEST(OrderForms, FormatAndAddUp) {
       {.name = "zip", .format = "AFSpecial_Format(1)", .keystroke = "AFSpecial_Keystroke(1)"},
       {.name = "sum", .format = "AFPercent_Format(1, 2)", .calculate = "AFSimple_Calculate('SUM', 'a, b')"},
       {.name = "product", .calculate = "event.value = getField('a').value * getField('b').value"},
+      {.name = "double", .calculate = "event.value = getField('sum').value * 2"},  // after the sum
   });
   EXPECT_TRUE(form.Fill(u"a", u"1234.5"));
   EXPECT_TRUE(form.Fill(u"b", u"10"));
@@ -102,6 +103,7 @@ TEST(OrderForms, FormatAndAddUp) {
   EXPECT_EQ(form.Value(u"sum"), u"1244.5");
   EXPECT_EQ(form.Shown(u"sum"), u"124.450,0%");
   EXPECT_EQ(form.Value(u"product"), u"12345");
+  EXPECT_EQ(form.Value(u"double"), u"2489");
 
   form.Fill(u"a", u"-0.1");
   EXPECT_EQ(form.Shown(u"a"), u"($0.10)");

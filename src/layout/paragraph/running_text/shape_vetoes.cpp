@@ -197,7 +197,6 @@ bool BeginWithSameWord(const LineBreak& b, const RangeFacts& range, const Shared
          !IsFirstWordOfText(b);
 }
 
-// Two conditions as in BreakInRangeVeto.
 // A sentence goes on; addresses on the web begin with small letters, too.
 bool BeginsWithSmallWord(const CJXQDFLR_StatisticLine& line) {
   const auto blank = std::ranges::find(line.run_text, u' ');
@@ -206,6 +205,7 @@ bool BeginsWithSmallWord(const CJXQDFLR_StatisticLine& line) {
                      [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; });
 }
 
+// Two conditions, as in BreakInRangeVeto.
 struct AlikeVeto {
   std::string_view name;
   bool (*concerns)(const LineBreak&, float height);
