@@ -85,8 +85,9 @@ struct CharRange {
 
 // A piece of a selection: what it covers of one line.
 struct SelectionRect {
-  CJXQ_FloatRect rect;  // around the glyphs
-  CJXQ_Quad quad;       // turned like the text, and as high as the whole line
+  CJXQ_FloatRect rect;            // around the glyphs
+  CJXQ_Quad quad;                 // turned like the text, and as high as the whole line
+  std::vector<int> char_indexes;  // only from GetRectsWithCharIndexes
 };
 
 }  // namespace pdf

@@ -254,6 +254,11 @@ GapInsert DecideGapByGeometry(const TextGap& gap, bool on_one_line) {
   return NeedsSpace(gap, step) ? GapInsert::Space : GapInsert::None;
 }
 
+GapInsert DecideGapByLines(const TextGap& gap, bool on_one_line) {
+  if (gap.previous.IsOnlyMarks() || gap.next.IsOnlyMarks()) return GapInsert::None;
+  return !on_one_line || LieOnDifferentLines(gap) ? LineEnd(gap) : GapInsert::None;
+}
+
 // Lines leave gaps across their direction, and hardly any along it.
 std::optional<Axis> DetectPageFlowDirection(const CJXQPDF_Page& page) {
   std::vector<CJXQ_FloatRect> boxes;

@@ -23,6 +23,8 @@ struct TextGap {
 
 // Decides by the geometry of the two objects. `on_one_line` is what the text-box merge has found.
 GapInsert DecideGapByGeometry(const TextGap& gap, bool on_one_line);
+// Never a space; a new line also wherever the two are not `on_one_line`.
+GapInsert DecideGapByLines(const TextGap& gap, bool on_one_line);
 
 // Returns along which axis most lines of the page run; nothing if that is not clear.
 std::optional<base::Axis> DetectPageFlowDirection(const CJXQPDF_Page& page);

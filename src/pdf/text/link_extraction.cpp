@@ -206,3 +206,7 @@ std::vector<CJXQ_FloatRect> CJXQPDF_LinkExtract::GetLinkRects(int index) const {
   }
   return rects;
 }
+
+std::unique_ptr<IJXQPDF_LinkExtract> CJXQPDF_LinkExtractCreate() {
+  return std::make_unique<CJXQPDF_LinkExtract>();
+}

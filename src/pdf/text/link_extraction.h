@@ -43,3 +43,5 @@ class CJXQPDF_LinkExtract {
 };
 
 using IJXQPDF_LinkExtract = CJXQPDF_LinkExtract;
+
+std::unique_ptr<IJXQPDF_LinkExtract> CJXQPDF_LinkExtractCreate();

@@ -97,3 +97,18 @@ int CJXQPDF_TextPage::StepCharIndex(int index, StepDirection direction) const {
   }
   return index < 0 ? pdf::kNoIndex : index >= CountRecords() ? pdf::kBeyondTheEnd : index;
 }
+
+int CJXQPDF_TextPage::GetAsciiWordEdge(int index, StepDirection direction) const {
+  if (!RecordAt(index)) return pdf::kNoIndex;
+  const auto is_letter = [this](int i) { return RecordAt(i) && base::IsAsciiLetter(RecordAt(i)->unicode); };
+  if (direction == StepDirection::Right) {
+    while (is_letter(index)) ++index;
+    return index;
+  }
+  if (direction != StepDirection::Left) return pdf::kNoIndex;
+  if (is_letter(index)) {
+    do --index;
+    while (index > 0 && is_letter(index));
+  }
+  return index;
+}

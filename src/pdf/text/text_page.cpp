@@ -19,17 +19,22 @@ size_t EstimateRecords(std::span<const pdf::PlacedText> texts) {
 
 }  // namespace
 
+std::unique_ptr<pdf::CharacterMapper> CJXQPDF_TextPage::MakeMapper() const {
+  return use_missing_unicode_provider_ ? pdf::MakeCharacterMapper(*page_) : nullptr;
+}
+
 bool CJXQPDF_TextPage::ExtractPage() {
   is_extracted_ = false;
   chars_ = {};
+  cached_rects_.clear();
+  cached_segments_.clear();
   if (!page_) return false;
   const CJXQPDF_Document* document = page_->GetDocument();
   base::PartialBudget work(base::limits::kContentWork +
                            base::limits::kWorkPerFileByte * (document ? document->GetFileSize() : 0));
   const base::BudgetScope scope(work);
 
-  const std::unique_ptr<pdf::CharacterMapper> mapper =
-      use_missing_unicode_provider_ ? pdf::MakeCharacterMapper(*page_) : nullptr;
+  const std::unique_ptr<pdf::CharacterMapper> mapper = MakeMapper();
   pdf::GlyphTables glyph_tables(mapper.get());
   const pdf::AccentedLetters accented(pdf::CollectTextObjects(*page_), glyph_tables);
 
@@ -40,11 +45,27 @@ bool CJXQPDF_TextPage::ExtractPage() {
   if (!options_.text_only) chars_.records.reserve(EstimateRecords(texts.objects));
 
   const auto flow = options_.compact_mode ? std::nullopt : pdf::DetectPageFlowDirection(*page_);
-  const auto decide_gap = [this](const pdf::TextGap& gap) {
-    return pdf::DecideGapByGeometry(gap, box_table_.OnSameLine(gap.previous.object, gap.next.object));
-  };
+  const auto decide_gap = [this](const pdf::TextGap& gap) { return DecideGapInsert(gap); };
   pdf::CharacterGenerator generator(options_, flow, decide_gap, chars_, glyph_tables, accented);
   generator.Emit(texts.objects);
   is_extracted_ = true;
   return true;
+}
+
+pdf::GapInsert CJXQPDF_TextPage::DecideGapInsert(const pdf::TextGap& gap) const {
+  return pdf::DecideGapByGeometry(gap, box_table().OnSameLine(gap.previous.object, gap.next.object));
+}
+
+pdf::GapInsert CJXQPDF_TextPageFixed::DecideGapInsert(const pdf::TextGap& gap) const {
+  return pdf::DecideGapByLines(gap, box_table().OnSameLine(gap.previous.object, gap.next.object));
+}
+
+std::unique_ptr<IJXQPDF_TextPage> CJXQPDF_TextPageFactoryCreate(CJXQPDF_Page* page,
+                                                                const TextPageOptions& options) {
+  return std::make_unique<CJXQPDF_TextPage>(page, options);
+}
+
+std::unique_ptr<IJXQPDF_TextPage> CJXQPDF_TextPageFixedCreate(CJXQPDF_Page* page,
+                                                              const TextPageOptions& options) {
+  return std::make_unique<CJXQPDF_TextPageFixed>(page, options);
 }

@@ -7,6 +7,7 @@
 #include <ctime>
 
 #include "base/utf8.h"
+#include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/text_object.h"
@@ -16,6 +17,8 @@
 #include "testing/test_rendering.h"
 
 namespace {
+
+using testing::ElementsAre;
 
 // /M is Courier, 6 wide at size 10. So is /U, whose letters mean other things: a, b, c are Hebrew, L is the
 // Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é, ^ is an accent
@@ -40,7 +43,7 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
                     "10 beginbfchar <23> <F0D8> <25> <2F64> <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> "
                     "<7A> <0E33> <5F> <05B8> <7C> <0009> <A0> <0009> endbfchar");
   const std::string dash = pdf.AddStream("", "1 beginbfchar <23> <F0BE> endbfchar");
-  const std::string few_letters = pdf.AddStream("", "1 beginbfchar <0041> <0042> endbfchar");
+  const std::string few_letters = pdf.AddStream("", "1 beginbfchar <0041> <0042> endbfchar endcmap");
   const std::string composite =
       "/Type/Font/Subtype/Type0/BaseFont/Glyphs/Encoding/Identity-H/DescendantFonts[<</Type/Font/Subtype"
       "/CIDFontType2/BaseFont/Glyphs/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/DW "
@@ -342,6 +345,12 @@ TEST(TextPage, HeedsItsOptions) {
   EXPECT_EQ(TextOf(Extracted("(hy-) Tj 0 -12 Td (phen) Tj", {.keep_hyphens = true}).text), "hy-phen");
   EXPECT_EQ(TextOf(Extracted("(a   b) Tj", {.compact_mode = false}).text), "a   b");
   EXPECT_EQ(Extracted("(a) Tj", {.text_only = true}).text.HitTestChar(22, 152, 5, 5), pdf::kNotAvailable);
+
+  const Extracted plain("(on) Tj 16 0 Td (e) Tj 80 0 Td (far) Tj");
+  const auto fixed = CJXQPDF_TextPageFixedCreate(&*plain.page, {});
+  fixed->ExtractPage();
+  EXPECT_EQ(TextOf(plain.text), "on e far");
+  EXPECT_EQ(TextOf(*fixed), "one|far");
 }
 
 TEST(TextPage, AsksTheDocumentsProviderForMissingUnicode) {
@@ -403,6 +412,10 @@ TEST(TextPage, RangesCountCharactersAndKeepGlyphsWhole) {
   EXPECT_EQ(text.GetRangeText(0, 3), u"xfi");
   EXPECT_EQ(text.GetRangeText(3, 2), u"fin");
   EXPECT_EQ(Shown(text.GetRangeText(4, INT_MAX)), "n|no");
+  EXPECT_THAT(text.GetTextRuns(4, pdf::kToTheEnd), ElementsAre(u"n\r\n", u"no"));
+  EXPECT_EQ(text.GetRangeUnicode(0, 4), (std::u16string_view(u"x\u0003fi")));
+  EXPECT_TRUE(text.IsSameLine(0, 4));
+  EXPECT_FALSE(text.IsSameLine(0, 7) || text.IsSameLine(0, 5) || text.IsSameLine(0, 99));
 }
 
 TEST(TextPage, PointsAndSteps) {
@@ -417,14 +430,85 @@ TEST(TextPage, PointsAndSteps) {
   EXPECT_EQ(text.StepCharIndex(2, Down), 10);
   EXPECT_EQ(text.StepCharIndex(9, Up), 1);
   EXPECT_EQ(text.StepCharIndex(1, Up), pdf::kNoIndex);
+  EXPECT_EQ(text.GetAsciiWordEdge(0, Right), 2);
+  EXPECT_EQ(text.GetAsciiWordEdge(5, Left), 3);
 }
 
 TEST(TextPage, GoesBetweenRectanglesAndRanges) {
   Extracted extracted("(one) Tj 24 0 Td (two) Tj -24 -12 Td (three) Tj");
   CJXQPDF_TextPage& text = extracted.text;
-  EXPECT_EQ(text.GetRangeRects(2, 9).size(), 2u);
+  const std::vector<pdf::SelectionRect> rects = text.GetRectsWithCharIndexes(2, 9);
+  ASSERT_EQ(rects.size(), 2u);
+  EXPECT_THAT(rects[0].char_indexes, ElementsAre(2, 3, 4, 5, 6));
+  EXPECT_THAT(rects[1].char_indexes, ElementsAre(9, 10));
+
   const CJXQ_FloatRect first_letters{19, 32.2f, 130, 165};
   EXPECT_EQ(Shown(text.GetTextInRect(first_letters)), "on|th");
+  EXPECT_EQ(text.CountCharsInRect(first_letters), (pdf::CharRange{0, 11}));
+  EXPECT_EQ(text.ComputeRectSegments(first_letters, /*contain=*/true), 2);
+  EXPECT_EQ(text.GetRectSegment(1), (pdf::CharRange{9, 2}));
+  EXPECT_EQ(Extracted("0 1 -1 0 50 50 Tm (up) Tj").text.GetRectBaselineAngle({0, 200, 0, 200}), 270);
+}
+
+TEST(TextPage, TellsEditorsOfItsFonts) {
+  const Extracted extracted("(ab) Tj 1 0 0 rg /U 12 Tf (\\(a) Tj /M 10 Tf (c) Tj");
+  const pdf::GlyphUsage usage = extracted.text.CollectGlyphUsage(0, 1);
+  ASSERT_EQ(usage.placements.size(), 1u);
+  EXPECT_EQ(usage.placements.begin()->second.size(), 3u);
+
+  const std::vector<pdf::FontAndColor> styles = extracted.text.GetTextStyles();
+  ASSERT_EQ(styles.size(), 3u);
+  EXPECT_EQ(std::pair(styles[1].font_size, styles[1].red), (std::pair<float, uint8_t>(12, 255)));
+}
+
+// /G is a composite font that knows one letter of two, /M knows its letters by its encoding.
+TEST(TextPage, TeachesFontsWhatTheirCodesMean) {
+  struct Provider final : pdf::MissingUnicodeProvider {
+    struct Mapper final : pdf::CharacterMapper {
+      CJXQ_WideString GetUnicode(const CJXQPDF_Font&, uint32_t code) override {
+        return code == 'A'   ? u"wrong"
+               : code == 'C' ? u"ffi"
+                             : CJXQ_WideString(1, static_cast<char16_t>(code));
+      }
+    };
+    std::unique_ptr<pdf::CharacterMapper> MakeMapper(const CJXQPDF_Page&, const pdf::TextsByFont&) override {
+      return std::make_unique<Mapper>();
+    }
+  };
+  const Extracted page("(m) Tj /G 10 Tf <00410043> Tj /P .2 Tf (a) Tj");
+  page.page.document().GetService<pdf::MissingUnicodeService>().provider = std::make_shared<Provider>();
+  CJXQPDF_TextPage text(&*page.page);
+  text.SetUseMissingUnicodeProvider(true);
+  text.RefreshFontUnicode();
+
+  for (const auto& [index, code, expected] : {std::tuple(0, 'm', u"m"), std::tuple(0, 'z', u"z"),
+                                              std::tuple(1, 'A', u"B"), std::tuple(1, 'C', u"ffi")}) {
+    CJXQPDF_Font& font = *page.page.Text(index).GetFont();
+    EXPECT_EQ(font.UnicodeFromCharCode(code), expected);
+    font.ReloadToUnicode();
+    EXPECT_EQ(font.GetToUnicodeMap()->Lookup(code), expected) << "in the document";
+  }
+  EXPECT_FALSE(page.page.Text(2).GetFont()->GetFontDict()->KeyExist("ToUnicode")) << "a Type 3 font";
+}
+
+TEST(TextPage, OddQuestionsGetPlainAnswers) {
+  Extracted nothing(""), some("(one) Tj"), units("(one) Tj", {.text_only = true});
+  CJXQPDF_TextPage gone(nullptr);
+  gone.ExtractPage();
+  for (CJXQPDF_TextPage* text : {&nothing.text, &some.text, &units.text, &gone}) {
+    const int count = text == &some.text ? 3 : 0;
+    EXPECT_EQ(text->GetCharGlyph(count), std::nullopt);
+    EXPECT_EQ(text->GetAsciiWordEdge(-1, pdf::StepDirection::Right), -1);
+    EXPECT_TRUE(text->GetTextRunsWithRects(count, 5).empty());
+    EXPECT_TRUE(text->GetRectsWithCharIndexes(INT_MAX, INT_MAX).empty());
+    EXPECT_EQ(text->CountCharsInRect({}).count, 0);
+    EXPECT_EQ(text->GetRectBaselineAngle({300, 310, 300, 310}), std::nullopt);
+    EXPECT_LE(text->ComputeRangeRects(-1, 1), 0);
+    EXPECT_FALSE(text->GetCachedRect(0) || text->GetCachedRectBaselineAngle(-1) || text->GetRectSegment(0));
+    EXPECT_TRUE(text->CollectGlyphUsage(count, 1).glyphs.empty());
+    text->RefreshFontUnicode();
+  }
+  EXPECT_EQ(units.text.ComputeRectSegments({0, 200, 0, 200}, true), -1);
 }
 
 // Each is the worst case of some search: one column, one row, one heap, and beyond the merge.

@@ -58,10 +58,54 @@ std::optional<PageCharInfo> CJXQPDF_TextPage::DescribeChar(int index) const {
                       .matrix = record->matrix};
 }
 
+std::optional<pdf::CharGlyph> CJXQPDF_TextPage::GetCharGlyph(int index) const {
+  const PageCharRecord* record = RecordAt(index);
+  if (!record || !record->text_object) return std::nullopt;
+  const CJXQPDF_Font& font = *record->text_object->GetFont();
+  const int glyph =
+      record->code == pdf::kNoCharCode ? pdf::kNoGlyph : font.GlyphForCharCode(record->code).index;
+  const bool asks_face = font.AsCIDFont() && glyph != pdf::kNoGlyph;
+  return pdf::CharGlyph{asks_face ? static_cast<char16_t>(font.GetFirstFaceCode(glyph)) : record->unicode,
+                        glyph};
+}
+
+bool CJXQPDF_TextPage::IsSameLine(int index, int other_index) const {
+  const PageCharRecord *a = RecordAt(index), *b = RecordAt(other_index);
+  return a && b && a->text_object && box_table_.OnSameLine(a->text_object, b->text_object);
+}
+
 CJXQ_WideString CJXQPDF_TextPage::GetRangeText(int start, int count) const {
   if (count == pdf::kToTheEnd) return chars_.text.MidFrom(std::max(start, 0));
   const CharRange range = WidenedToGlyphs(start, count);
   const auto first = std::ranges::lower_bound(chars_.record_of_text, range.start);
   const auto end = std::ranges::lower_bound(chars_.record_of_text, range.End());
   return chars_.text.substr(first - chars_.record_of_text.begin(), end - first);
+}
+
+CJXQ_WideString CJXQPDF_TextPage::GetRangeUnicode(int start, int count) const {
+  if (count == pdf::kToTheEnd) return GetRangeText(start, count);
+  const CharRange range = WidenedToGlyphs(start, count);
+  CJXQ_WideString text;
+  for (int i = range.start; i < range.End(); ++i) text += chars_.records[i].unicode;
+  return text;
+}
+
+std::vector<pdf::ObjectText> CJXQPDF_TextPage::GetTextRunsWithRects(int start, int count) const {
+  const CharRange range = WidenedToGlyphs(start, count);
+  std::vector<pdf::ObjectText> runs;
+  const CJXQPDF_TextObject* object = nullptr;
+  for (const PageCharRecord& record : std::span(chars_.records).subspan(range.start, range.count)) {
+    if (runs.empty() || (object && record.text_object && record.text_object != object)) runs.emplace_back();
+    runs.back().text += record.unicode;
+    if (!record.text_object) continue;
+    object = record.text_object;
+    runs.back().rect.UnionNonEmpty(record.box);
+  }
+  return runs;
+}
+
+std::vector<CJXQ_WideString> CJXQPDF_TextPage::GetTextRuns(int start, int count) const {
+  std::vector<CJXQ_WideString> texts;
+  for (pdf::ObjectText& run : GetTextRunsWithRects(start, count)) texts.push_back(std::move(run.text));
+  return texts;
 }

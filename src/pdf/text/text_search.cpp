@@ -161,3 +161,7 @@ int CJXQPDF_TextPageFind::GetMatchCharCount() const {
   const int last = text_page_.TextPosToCharIndex(match_.last);
   return last == pdf::kNoIndex ? 0 : last - GetMatchCharStart() + 1;
 }
+
+std::unique_ptr<IJXQPDF_TextPageFind> CJXQPDF_TextPageFindCreate(const IJXQPDF_TextPage* text_page) {
+  return text_page ? std::make_unique<CJXQPDF_TextPageFind>(*text_page) : nullptr;
+}

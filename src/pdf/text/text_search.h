@@ -68,3 +68,6 @@ class CJXQPDF_TextPageFind {
 };
 
 using IJXQPDF_TextPageFind = CJXQPDF_TextPageFind;
+
+// Null without a text page.
+std::unique_ptr<IJXQPDF_TextPageFind> CJXQPDF_TextPageFindCreate(const IJXQPDF_TextPage* text_page);

@@ -331,3 +331,27 @@ bool FinalizeEditedFont(CJXQPDF_Font& font) {
   font.SetTwoByteCodes();
   return WriteGlyphs(font, codes);
 }
+
+void CompleteToUnicode(CJXQPDF_Font& font, const pdf::CodeTexts& texts) {
+  if (!font.GetDocument() || !font.GetFontDict()) return;
+  const int bytes_per_code = font.AsCIDFont() ? 2 : 1;
+  const CJXQPDF_ToUnicodeMap* const map = font.GetToUnicodeMap();
+  pdf::CodeTexts missing;
+  for (const auto& [code, text] : texts) {
+    const bool is_known = map && !map->Lookup(code).empty();
+    if (!is_known && !text.empty() && font.GetCodeByteLength(code) == bytes_per_code) missing[code] = text;
+  }
+  if (missing.empty()) return;
+  if (map) {
+    AppendToUnicode(*font.GetDocument(), *font.GetFontDict(), missing, bytes_per_code);
+    for (const auto& [code, text] : missing) font.SetToUnicodeText(code, text);
+    return;
+  }
+  // Some programs no longer ask the encoding once there is a map.
+  for (uint32_t code = 0; bytes_per_code == 1 && code < pdf::kByteCodeCount; ++code) {
+    if (CJXQ_WideString text = font.UnicodeFromCharCode(code); !text.empty()) missing.try_emplace(code, text);
+  }
+  pdf::SetIndirectFor(*font.GetFontDict(), "ToUnicode", *font.GetDocument(),
+                      BuildToUnicodeStream(missing, bytes_per_code));
+  font.ReloadToUnicode();
+}

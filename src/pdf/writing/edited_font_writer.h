@@ -30,3 +30,7 @@ bool UpdateEditedCIDFont(CJXQPDF_Font& font, bool force);
 // Takes any font. Unless its face is Type 1 it becomes a composite font. A simple font keeps its codes (see
 // KeepsByteCodes); in all others they become glyph numbers, so their text must be taught and written anew.
 bool FinalizeEditedFont(CJXQPDF_Font& font);
+
+// Completes what the file says about the text of the font's codes, for search and copying in all programs.
+// What it says already stays, and so do codes and glyphs: no text has to be written anew.
+void CompleteToUnicode(CJXQPDF_Font& font, const pdf::CodeTexts& texts);

@@ -145,7 +145,7 @@ std::unique_ptr<CJXQPDF_Stream> BuildByteCodeCMap(const std::map<uint32_t, int>&
 
 }  // namespace pdf
 
-std::unique_ptr<CJXQPDF_Stream> BuildToUnicodeStream(const pdf::CodeTexts& texts) {
+std::unique_ptr<CJXQPDF_Stream> BuildToUnicodeStream(const pdf::CodeTexts& texts, int bytes_per_code) {
   std::map<uint32_t, std::string> targets;
   for (const auto& [code, text] : texts) {
     std::string& target = targets[code] = "<";
@@ -156,7 +156,7 @@ std::unique_ptr<CJXQPDF_Stream> BuildToUnicodeStream(const pdf::CodeTexts& texts
       "/CIDSystemInfo <</Registry (Adobe) /Ordering (UCS) /Supplement 0>> def\n"
       "/CMapName /Adobe-Identity-UCS def\n"
       "/CMapType 2 def\n",
-      CodeSize::TwoBytes, "bfchar", targets);
+      bytes_per_code == 1 ? CodeSize::OneByte : CodeSize::TwoBytes, "bfchar", targets);
 }
 
 void AppendToUnicode(CJXQPDF_Document& document, CJXQPDF_Dictionary& font, const pdf::CodeTexts& texts,

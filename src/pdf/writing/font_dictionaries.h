@@ -43,7 +43,7 @@ std::unique_ptr<CJXQPDF_Stream> BuildByteCodeCMap(const std::map<uint32_t, int>&
 
 }  // namespace pdf
 
-std::unique_ptr<CJXQPDF_Stream> BuildToUnicodeStream(const pdf::CodeTexts& texts);
+std::unique_ptr<CJXQPDF_Stream> BuildToUnicodeStream(const pdf::CodeTexts& texts, int bytes_per_code = 2);
 // Adds texts to the "ToUnicode" of a font that came with the document. Does nothing if it has none. Codes
 // have one byte or two.
 void AppendToUnicode(CJXQPDF_Document& document, CJXQPDF_Dictionary& font, const pdf::CodeTexts& texts,

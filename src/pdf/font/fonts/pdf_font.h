@@ -144,6 +144,8 @@ class CJXQPDF_Font {
   void AddUnicodeForCode(uint32_t code, char16_t unit);
   void SetToUnicodeText(uint32_t code, std::u16string_view text);
   void SetToUnicodeValue(uint32_t code, char16_t unit);
+  // To be called when "ToUnicode" has changed in the font's dictionary.
+  void ReloadToUnicode() { to_unicode_loaded_ = false; }
   virtual bool ReapplyGlyphOverrides();  // after the face has changed
   void ReloadSubstituteFace();
   const std::map<uint32_t, int>& GetGlyphOverrides() const { return glyph_overrides_; }
