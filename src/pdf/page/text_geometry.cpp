@@ -166,3 +166,8 @@ std::optional<int> CJXQPDF_TextObject::HitTestChar(CJXQ_PointF point, const CJXQ
   }
   return point.x > previous.right ? std::optional(CountItems() - 1) : std::nullopt;
 }
+
+CJXQ_Matrix CJXQPDF_TextObject::GetRotationMatrix(bool inverse) const {
+  const CJXQ_Matrix to_user = GetTextMatrix();
+  return MakeRectCenterRotationMatrix(CalcTextBox(), VectorAngleDegrees({to_user.a, to_user.b}), inverse);
+}

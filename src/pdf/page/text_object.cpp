@@ -25,6 +25,11 @@ int ItemIndexOfChar(std::span<const TextItem> items, int char_index) {
   return -1;
 }
 
+pdf::CharAndKerning CharAndKerningAt(std::span<const TextItem> items, size_t index) {
+  const bool is_kerned = index + 1 < items.size() && items[index + 1].IsKerning();
+  return {items[index].code, is_kerned ? items[index + 1].position : 0};
+}
+
 // Word spacing belongs to the one-byte code 32, not to whatever looks like a space.
 bool TakesWordSpacing(const CJXQPDF_Font& font, uint32_t code) {
   if (code != ' ') return false;
@@ -34,7 +39,10 @@ bool TakesWordSpacing(const CJXQPDF_Font& font, uint32_t code) {
 }  // namespace
 
 CJXQ_Matrix CJXQPDF_TextObject::GetTextMatrix() const {
-  return (text_state ? text_state->matrix : pdf::LinearMap{}).ToMatrix(position_.x, position_.y);
+  CJXQ_Matrix matrix =
+      (text_state ? text_state->matrix : pdf::LinearMap{}).ToMatrix(position_.x, position_.y);
+  if (horizontal_factor != 0) matrix.a *= horizontal_factor;
+  return matrix;
 }
 
 void CJXQPDF_TextObject::SetPosition(CJXQ_PointF position) {
@@ -103,6 +111,11 @@ pdf::TextItemInfo CJXQPDF_TextObject::GetCharInfo(int char_index) const {
   return GetItemInfo(ItemIndexOfChar(items_, char_index));
 }
 
+pdf::CharAndKerning CJXQPDF_TextObject::GetCharCodeAndKerning(int char_index) const {
+  const int index = ItemIndexOfChar(items_, char_index);
+  return index < 0 ? pdf::CharAndKerning{} : CharAndKerningAt(items_, index);
+}
+
 std::vector<uint32_t> CJXQPDF_TextObject::GetCharCodes() const {
   std::vector<uint32_t> codes;
   codes.reserve(items_.size());
@@ -110,6 +123,14 @@ std::vector<uint32_t> CJXQPDF_TextObject::GetCharCodes() const {
     if (!item.IsKerning()) codes.push_back(item.code);
   }
   return codes;
+}
+
+std::vector<pdf::CharAndKerning> CJXQPDF_TextObject::GetCharCodesAndKernings() const {
+  std::vector<pdf::CharAndKerning> chars;
+  for (size_t i = 0; i < items_.size(); ++i) {
+    if (!items_[i].IsKerning()) chars.push_back(CharAndKerningAt(items_, i));
+  }
+  return chars;
 }
 
 void CJXQPDF_TextObject::SetSegments(std::span<const pdf::TextSegment> segments) {
@@ -123,6 +144,16 @@ void CJXQPDF_TextObject::SetSegments(std::span<const pdf::TextSegment> segments)
   items_.reserve(count);
   for (const auto& [text, kerning] : segments) {
     for (size_t offset = 0; offset < text.size();) items_.push_back({font->ReadNextCharCode(text, offset)});
+    if (!items_.empty()) items_.push_back({pdf::kKerningCode, kerning});
+  }
+  if (!items_.empty()) items_.pop_back();
+}
+
+void CJXQPDF_TextObject::SetCharCodesFromWide(std::span<const pdf::WideTextSegment> segments) {
+  items_.clear();
+  adjustments_.clear();
+  for (const auto& [text, kerning] : segments) {
+    for (const char16_t unit : text) items_.push_back({unit});
     if (!items_.empty()) items_.push_back({pdf::kKerningCode, kerning});
   }
   if (!items_.empty()) items_.pop_back();
@@ -198,6 +229,10 @@ void CJXQPDF_TextObject::SetItemAdjustments(std::vector<pdf::TextItemAdjustment>
 pdf::TextItemAdjustment CJXQPDF_TextObject::GetItemAdjustment(int item_index) const {
   if (!HasItem(std::min(items_.size(), adjustments_.size()), item_index)) return {};
   return adjustments_[item_index];
+}
+
+pdf::TextItemAdjustment CJXQPDF_TextObject::GetCharAdjustment(int char_index) const {
+  return GetItemAdjustment(ItemIndexOfChar(items_, char_index));
 }
 
 bool CJXQPDF_TextObject::HasItemOffsets() const {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -24,14 +25,22 @@ struct TextItem {
 };
 
 // A string of a "TJ" array and the kerning after it.
-struct TextSegment {
-  std::string_view text;
+template <class Text>
+struct BasicTextSegment {
+  Text text;
   float kerning = 0;
 };
+using TextSegment = BasicTextSegment<std::string_view>;
+using WideTextSegment = BasicTextSegment<std::u16string_view>;
 
 struct TextItemInfo {
   std::uint32_t code = 0;
   CJXQ_PointF origin;  // where the glyph is drawn, in text space; of a kerning, x is its amount
+};
+
+struct CharAndKerning {
+  std::uint32_t code = 0;
+  float kerning = 0;  // after the character
 };
 
 // What an editor wants of single items when the content is written again.
@@ -53,6 +62,19 @@ enum class CharExtent : std::uint8_t {
 };
 
 }  // namespace pdf
+
+struct CJXQPDF_CharPlacement {
+  std::uint32_t code = 0;
+  CJXQ_PointF origin;  // in user space
+};
+
+struct CJXQPDF_TextStyleInfo {
+  CJXQ_WideString font_name;
+  float font_size = 0;      // in user space
+  std::uint32_t color = 0;  // 0xAARRGGBB
+  bool bold = false;
+  bool italic = false;
+};
 
 // What one text operator shows: characters of one font along one line. An "item" index counts characters
 // and kernings, a "char" index characters only. Without a font, queries return nothing or zero.
@@ -83,10 +105,14 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   // Returns code 0 at the origin when there is no such item or character.
   pdf::TextItemInfo GetItemInfo(int item_index) const;
   pdf::TextItemInfo GetCharInfo(int char_index) const;
+  pdf::CharAndKerning GetCharCodeAndKerning(int char_index) const;
   std::vector<std::uint32_t> GetCharCodes() const;
+  std::vector<pdf::CharAndKerning> GetCharCodesAndKernings() const;
 
   // The font cuts the strings into codes; the last segment's kerning is not kept. Call CalcPositions next.
   void SetSegments(std::span<const pdf::TextSegment> segments);
+  // The same, but every UTF-16 unit is a code.
+  void SetCharCodesFromWide(std::span<const pdf::WideTextSegment> segments);
   // The amount of codes[i] is kernings[i - 1], if that code is kKerningCode. Runs CalcPositions.
   void SetCharCodes(std::span<const std::uint32_t> codes, std::span<const float> kernings = {});
   // The same, keeping the item adjustments.
@@ -98,6 +124,7 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   // One for each item; new codes drop them. Zero where there is none.
   void SetItemAdjustments(std::vector<pdf::TextItemAdjustment> adjustments);
   pdf::TextItemAdjustment GetItemAdjustment(int item_index) const;
+  pdf::TextItemAdjustment GetCharAdjustment(int char_index) const;
   bool HasItemOffsets() const;
 
   // ---- Geometry. A null matrix stands for the text matrix. ----
@@ -117,16 +144,40 @@ class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
   float GetCharAdvance(std::uint32_t code) const;
   // Only bottom and top are set: descent and ascent in text space.
   CJXQ_FloatRect GetFontExtentBox(const CJXQPDF_Font& font) const;
+  // Turns about the text's centre by its direction; the inverse makes the text level.
+  CJXQ_Matrix GetRotationMatrix(bool inverse) const;
 
-  // ---- Text ----
+  // ---- Text and style ----
 
   CJXQ_WideString GetUnicodeText() const;
+  // Returns one unit for each character; `escape` writes "<" and ">" as XML entities.
+  CJXQ_WideString GetUnicodeTextEscaped(bool escape) const;
+  CJXQPDF_TextStyleInfo GetStyleInfo() const;
+  // These also see a style that is imitated.
+  bool IsBold() const;
+  bool IsItalic() const;
   // Returns whether more than blanks is painted, and the clip leaves some of `rect` (empty: the text's box).
   bool HasVisibleText(const CJXQ_FloatRect& rect = {}) const;
 
+  // ---- Edits. They return whether anything changed. ----
+
+  // The styles are imitated by a stroke and by a slant. A face that is bold or italic itself stays so.
+  bool SetBold(bool bold);
+  bool SetItalic(bool italic);
+  // Puts each character where it is wanted along the line that begins at the first. Refuses more than 2047.
+  bool SetCharsFromPositions(std::span<const CJXQPDF_CharPlacement> placements);
+  // The others stay where they are, but blanks that would come first go, too. Never removes all.
+  bool RemoveChars(const std::set<int>& item_indices);
+  // Takes over the characters of a text with the same font, size, spacings and colour, where they are.
+  // A spacing up to `spacing_limit` refuses it, unless it is zero.
+  bool AppendTextObject(const CJXQPDF_TextObject& other, float spacing_limit);
   // Drops all items outside [first, end). The others stay where they are, and so does the painted box.
-  // Returns whether there were any.
   bool KeepItems(int first, int end);
+
+  // Stretches the text matrix along x; 0 for not at all. Copies do not take it over. Transform leaves it set
+  // although the new matrix holds it already: then NormalizeHorizontalFactor takes it out of there.
+  float horizontal_factor = 0;
+  void NormalizeHorizontalFactor();
 
  private:
   void CopyFrom(const CJXQPDF_PageObject& other) override;
