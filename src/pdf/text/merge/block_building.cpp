@@ -174,6 +174,10 @@ std::vector<TextBoxBlock> CPDFSDK_TextBoxMerge::MergeLinesIntoBlocks(std::span<c
   const pdf::LineSpacing spacing = MedianLineGap(lines);
   std::vector<TextBoxBlock> blocks = spacing.rows == lines.size() ? StackOneColumn(lines, spacing.gap_limit)
                                                                   : StackColumns(lines, spacing.gap_limit);
-  if (!HasMode(pdf::merge_mode::kReading)) SplitBlocksByAlignment(blocks);
+  if (!HasMode(pdf::merge_mode::kReading)) {
+    SplitBlocksByAlignment(blocks);
+  } else if (HasMode(pdf::merge_mode::kParagraphs)) {
+    SplitBlocksByAlignment(blocks, pdf::ParagraphSigns::StartOrEnd);
+  }
   return blocks;
 }

@@ -14,6 +14,10 @@ inline bool FloatPointsNearlyEqual(const CJXQ_FloatRect& a, const CJXQ_FloatRect
          std::abs(a.bottom - b.bottom) < kSameEdge && std::abs(a.top - b.top) < kSameEdge;
 }
 
+inline bool PointsDiffer(CJXQ_PointF a, CJXQ_PointF b) {
+  return !(std::abs(a.x - b.x) < FLT_EPSILON && std::abs(a.y - b.y) < FLT_EPSILON);
+}
+
 // Returns whether they are less than a degree apart.
 inline bool AnglesNearlyEqual(float a, float b) { return std::abs(std::remainder(a - b, 360.0f)) < 1; }
 

@@ -17,11 +17,17 @@ namespace pdf {
 
 // The bits of a merge's mode.
 namespace merge_mode {
+inline constexpr uint32_t kKeepForms = 0x01;    // text stays in its forms, instead of being lifted out
+inline constexpr uint32_t kJoinObjects = 0x02;  // neighbours of one line become one text object
+inline constexpr uint32_t kLines = 0x08;
 inline constexpr uint32_t kBlocks = 0x10;       // and lines
 inline constexpr uint32_t kSimpleLines = 0x20;  // by boxes alone, one block for each direction
-// Text stays in its forms, instead of being lifted out; paths neither separate nor decorate; blocks are not
-// cut into paragraphs; and the content order is remembered.
+// Like kKeepForms; paths neither separate nor decorate, blocks are not cut into paragraphs, and the content
+// order is remembered.
 inline constexpr uint32_t kReading = 0x40;
+inline constexpr uint32_t kTables = 0x80;              // no other text; only the section merge knows them
+inline constexpr uint32_t kHeadersAndFooters = 0x100;  // are lifted too
+inline constexpr uint32_t kParagraphs = 0x200;         // with kReading: blocks are cut all the same
 }  // namespace merge_mode
 
 enum class BlockAlignment : uint8_t { Left = 0, Centred = 1, Right = 2, Justified = 3 };

@@ -178,18 +178,26 @@ void CPDFSDK_TextObjMerge::CollectPageObjects(CJXQPDF_PageObjects& owner, uint32
   if (HasMode(merge_mode::kReading)) content_order_ = groups_;
   IndexPaths();
 
-  if (!HasMode(merge_mode::kReading)) {
+  if (!KeepsForms()) {
     for (auto* const groups : {&groups_.horizontal, &groups_.vertical})
       for (auto& [angle, group] : *groups) pdf::LeaveOutReprints(group);
   }
+  const bool joins = HasMode(merge_mode::kJoinObjects);
+  const auto order = [&](pdf::TextGroup& group) {
+    OrderGroup(group);
+    if (joins) JoinAdjacentObjects(owner, group);
+  };
   for (auto& [angle, group] : groups_.horizontal) {
-    if (group.size() <= kMaxOrderedObjects) OrderGroup(group);
+    if (group.size() <= kMaxOrderedObjects) order(group);
   }
-  for (auto& [angle, group] : groups_.vertical) OrderGroup(group);
+  for (auto& [angle, group] : groups_.vertical) order(group);
+  if (joins) JoinAdjacentObjects(owner, groups_.contents);
 }
 
 bool CPDFSDK_TextObjMerge::IsFormContentTaken(const CJXQPDF_FormObject& form) const {
-  return KeepsForms() || (!form.IsWatermarkArtifact() && !form.IsHeaderFooterArtifact());
+  if (KeepsForms()) return true;
+  return !form.IsWatermarkArtifact() &&
+         (HasMode(merge_mode::kHeadersAndFooters) || !form.IsHeaderFooterArtifact());
 }
 
 void CPDFSDK_TextObjMerge::WalkObjectList(CJXQPDF_PageObjects& owner, const pdf::FormNesting& nesting) {
@@ -217,7 +225,7 @@ void CPDFSDK_TextObjMerge::WalkObjectList(CJXQPDF_PageObjects& owner, const pdf:
 }
 
 CJXQ_Matrix CPDFSDK_TextObjMerge::UprightRotation(const CJXQPDF_PageObjects& owner, float degrees) const {
-  return MakeRectCenterRotationMatrix(owner.GetBBox(), degrees,
+  return MakeRectCenterRotationMatrix((box_owner_ ? *box_owner_ : owner).GetBBox(), degrees,
                                       /*reverse=*/true);
 }
 

@@ -15,6 +15,7 @@
 #include "pdf/text/merge/merge_geometry.h"
 
 using pdf::BlockAlignment;
+using pdf::ParagraphSigns;
 using enum pdf::BlockAlignment;
 
 namespace {
@@ -179,18 +180,32 @@ bool IsNextLineFar(const TextBoxBlock& block, size_t index, float least_distance
          distance > kFarApart * font_size;
 }
 
+// The room between a line and one of its block's edges.
+float MarginOf(const TextBoxLine& line, const TextBoxBlock& block, bool on_the_left) {
+  return on_the_left ? line.rect.left - block.rect.left : block.rect.right - line.rect.right;
+}
+
 // An indented line does, but for those beside a drop cap. `index` is above 0.
-bool StartsParagraph(const TextBoxBlock& block, const BlockMeasures& measures, size_t index) {
+bool StartsParagraph(const TextBoxBlock& block, const BlockMeasures& measures, size_t index,
+                     ParagraphSigns signs) {
   const TextBoxLine &line = block.lines[index], &previous = block.lines[index - 1];
-  const float indent = line.rect.left - block.rect.left;
-  return indent > 0 && indent >= pdf::FirstCharWidth(line) &&
-         std::abs(previous.rect.left - line.rect.left) >= kSameIndent &&
-         !pdf::GoesOnBelowIndent(block, index, measures.least_distance) &&
+  const bool starts_left = block.alignment == Left, looks_at_ends = signs == ParagraphSigns::StartOrEnd;
+  const float char_width = pdf::FirstCharWidth(line);
+  const auto has_room = [&](const TextBoxLine& beside, bool on_the_left) {
+    const float margin = MarginOf(beside, block, on_the_left);
+    return margin > 0 && margin >= char_width;
+  };
+  const bool is_indented = has_room(line, starts_left) &&
+                           (looks_at_ends || std::abs(previous.rect.left - line.rect.left) >= kSameIndent) &&
+                           !pdf::GoesOnBelowIndent(block, index, measures.least_distance);
+  return (is_indented || (looks_at_ends && has_room(previous, !starts_left))) &&
          !LineOverlapsOtherLine(block, measures, line.rect);
 }
 
-void SplitIntoParagraphs(const TextBoxBlock& block, std::vector<TextBoxBlock>& out) {
-  if (block.alignment != Left) return out.push_back(block);
+void SplitIntoParagraphs(const TextBoxBlock& block, ParagraphSigns signs, std::vector<TextBoxBlock>& out) {
+  const bool may_be_cut =
+      block.alignment == Left || (block.alignment == Right && signs == ParagraphSigns::StartOrEnd);
+  if (!may_be_cut) return out.push_back(block);
   const BlockMeasures measures{pdf::BoxIndex(BoxesOf(block.lines)), pdf::LeastLineDistance(block)};
   bool is_list = false;                  // its continuation lines are indented
   const TextBoxLine* hanging = nullptr;  // the second line of the present item
@@ -205,7 +220,7 @@ void SplitIntoParagraphs(const TextBoxBlock& block, std::vector<TextBoxBlock>& o
     const bool has_bullet = StartsWithBullet(line);
     is_list |= has_bullet;
     const bool starts_item = has_bullet || ends_item || (hanging && !goes_on);
-    if (i == 0 || starts_item || (!goes_on && !is_list && StartsParagraph(block, measures, i)))
+    if (i == 0 || starts_item || (!goes_on && !is_list && StartsParagraph(block, measures, i, signs)))
       out.emplace_back().alignment = block.alignment;
     out.back().AppendLine(line);
   }
@@ -264,18 +279,18 @@ std::optional<pdf::BlockAlignment> pdf::CommonAlignment(const TextBoxBlock& bloc
   return DetectLineAlignment(block).uniform;
 }
 
-void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks) {
+void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks, ParagraphSigns signs) {
   std::vector<TextBoxBlock> pieces;
   for (TextBoxBlock& block : blocks) {
     if (block.lines.empty()) continue;
     const LineAlignments found = DetectLineAlignment(block);
     if (found.uniform) {
       block.SetAlignment(*found.uniform);
-      SplitIntoParagraphs(block, pieces);
+      SplitIntoParagraphs(block, signs, pieces);
     } else {
       for (TextBoxBlock& run : SplitBlockByKinds(block, found.kinds)) {
         run.SetAlignment(run.alignment);
-        SplitIntoParagraphs(run, pieces);
+        SplitIntoParagraphs(run, signs, pieces);
       }
     }
   }

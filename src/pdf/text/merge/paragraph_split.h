@@ -7,6 +7,12 @@
 
 namespace pdf {
 
+// What tells where a paragraph begins.
+enum class ParagraphSigns : uint8_t {
+  Start,       // an indent
+  StartOrEnd,  // also a short line before it
+};
+
 // Returns whether a line ends its paragraph: the next one's first word would have fitted, or that line stands
 // further below than others. `least_distance` is the block's LeastLineDistance.
 bool IsNextLineApart(const TextBoxBlock& block, size_t index, float least_distance);
@@ -22,5 +28,6 @@ std::optional<BlockAlignment> CommonAlignment(const TextBoxBlock& block);
 
 }  // namespace pdf
 
-// Cuts blocks where their alignment changes and at indents and bullets, and sets all alignments.
-void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks);
+// Cuts blocks where their alignment changes, at bullets and where paragraphs begin, and sets all alignments.
+void SplitBlocksByAlignment(std::vector<TextBoxBlock>& blocks,
+                            pdf::ParagraphSigns signs = pdf::ParagraphSigns::Start);

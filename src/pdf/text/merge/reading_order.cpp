@@ -210,6 +210,18 @@ void SortRows(std::vector<TextBoxLine>& rows) {
   }
 }
 
+// Objects that stay in a form are not the owner's to destroy.
+bool JoinInto(TextObjAttr& left, TextObjAttr& right, CJXQPDF_PageObjects& owner) {
+  const std::optional<size_t> index = owner.GetObjectIndex(right.object);
+  if (!index || !owner.GetObjectIndex(left.object)) return false;
+  if (!left.object->AppendTextObject(*right.object, pdf::HorizontalGap(left.box, right.box))) return false;
+  left.box.Union(right.box);
+  left.ink_box.Union(right.ink_box);
+  owner.RemoveObject(*index);
+  right.object = nullptr;
+  return true;
+}
+
 }  // namespace
 
 void CPDFSDK_TextObjMerge::OrderGroup(TextGroup& group) const {
@@ -231,4 +243,18 @@ void CPDFSDK_TextObjMerge::OrderGroup(TextGroup& group) const {
   SortRows(rows);
   group.clear();
   for (TextBoxLine& row : rows) std::ranges::move(row.objects, std::back_inserter(group));
+}
+
+void CPDFSDK_TextObjMerge::JoinAdjacentObjects(CJXQPDF_PageObjects& owner, TextGroup& group) const {
+  TextGroup kept;
+  for (auto& attr : group) {
+    if (!kept.empty()) {
+      const CJXQ_FloatRect& last = kept.back()->box;
+      const bool is_adjacent = pdf::ContinuesRow(last, attr->box) && !last.Overlaps(attr->box) &&
+                               !SeparatorBetween(last, attr->box);
+      if (is_adjacent && JoinInto(*kept.back(), *attr, owner)) continue;
+    }
+    kept.push_back(std::move(attr));
+  }
+  group = std::move(kept);
 }

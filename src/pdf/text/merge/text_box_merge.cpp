@@ -50,7 +50,7 @@ bool CPDFSDK_TextBoxMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, cons
   blocks_.clear();
   CollectPageObjects(*owner, mode, matrix);
 
-  if (HasMode(merge_mode::kBlocks)) {
+  if (HasMode(merge_mode::kLines | merge_mode::kBlocks)) {
     for (const auto& [angle, group] : groups_.horizontal) MergeGroup(group, kMaxLinesForBlocks);
     for (const auto& [angle, group] : groups_.vertical) MergeGroup(group, SIZE_MAX);
   } else if (HasMode(merge_mode::kSimpleLines)) {
@@ -68,7 +68,7 @@ bool CPDFSDK_TextBoxMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, cons
 
 void CPDFSDK_TextBoxMerge::MergeGroup(const pdf::TextGroup& group, size_t most_lines_for_blocks) {
   std::vector<TextBoxLine> lines = MergeObjectsIntoLines(group);
-  if (lines.size() <= most_lines_for_blocks)
+  if (HasMode(merge_mode::kBlocks) && lines.size() <= most_lines_for_blocks)
     std::ranges::move(MergeLinesIntoBlocks(lines), std::back_inserter(blocks_));
   std::ranges::move(lines, std::back_inserter(lines_));
 }
@@ -126,3 +126,5 @@ bool CPDFSDK_TextBoxMerge::HasThaiText() const {
            return GroupHasThai(entry.second);
          });
 }
+
+void CPDFSDK_TextBoxMerge::ClearBlockContents() { std::ranges::fill(blocks_, TextBoxBlock{}); }

@@ -38,6 +38,7 @@ class CPDFSDK_TextBoxMerge : public CPDFSDK_TextObjMerge {
   virtual pdf::TextGroup GetOrderedTextObjects() const;
   pdf::TextBoxTable BuildTextPageBoxTable() const;
   bool HasThaiText() const;
+  void ClearBlockContents();
 
   bool IsAttachedScript(const TextObjAttr& previous, const TextObjAttr& candidate) const override;
   // `group` is in reading order.

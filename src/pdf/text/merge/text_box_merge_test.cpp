@@ -12,6 +12,7 @@
 #include "pdf/text/merge/drop_caps.h"
 #include "pdf/text/merge/first_words.h"
 #include "pdf/text/merge/paragraph_split.h"
+#include "pdf/text/merge/similarity_merge.h"
 #include "testing/test_content.h"
 
 namespace {
@@ -88,7 +89,14 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
       {"a drop cap", Typed("/M 24 Tf (A) Tj /M 10 Tf 14.4 12 Td (bb) Tj 0 -12 Td (cc) Tj"), kBlocks,
        "[A][bb/cc]"},
       {"overprinted", Typed("(aaa) Tj 6 0 Td (b) Tj"), kBlocks, "[aaa][b]"},
-      {"overprinted, keeping forms", Typed("(aaa) Tj 6 0 Td (b) Tj"), kBlocks | kReading, "[aaa+b]"},
+      {"overprinted, keeping forms", Typed("(aaa) Tj 6 0 Td (b) Tj"), kBlocks | kKeepForms, "[aaa+b]"},
+      {"a rule, keeping forms", ruled, kBlocks | kKeepForms, "[aa][bb]"},
+      {"lines without blocks", Typed("(aa) Tj"), kLines, ""},
+      {"joined", Typed("(a) Tj 7 0 Td (b) Tj 1 0 0 rg 7 0 Td (c) Tj"), kBlocks | kJoinObjects, "[ab+c]"},
+      {"a short line ends a paragraph", Typed("(aaaaa) Tj (bb) ' (ccccc) '"),
+       kBlocks | kReading | kParagraphs, "[aaaaa/bb][ccccc]"},
+      {"a short line set to the right", Typed("(aaaaa) Tj 18 0 Td (bb) ' -18 0 Td (ccccc) '"),
+       kBlocks | kReading | kParagraphs, "[aaaaa/bb][ccccc]"},
       {"an indent", Typed("(aaaaa) Tj (bb) ' 12 0 Td (ccc) ' -12 0 Td (ddddd) '"), kBlocks,
        "[aaaaa/bb][ccc/ddddd]"},
       {"an indent as wide as the room at the line's end",
@@ -288,10 +296,13 @@ TEST(TextBoxMerge, TellsAlignments) {
       {"0", BlockAlignment::Left}, {"3", BlockAlignment::Centred}, {"6", BlockAlignment::Right}};
   for (const auto& [indent, alignment] : cases) {
     const test::TestContent page(Typed(std::string("(aaaaa) Tj ") + indent + " 0 Td (bbbb) '"));
-    CPDFSDK_TextBoxMerge merge;
-    merge.Merge(&*page, kBlocks);
-    ASSERT_EQ(merge.GetBlocks().size(), 1u);
-    EXPECT_EQ(merge.GetBlocks()[0].lines[1].alignment, alignment) << indent;
+    CPDFSDK_TextBoxMerge boxes;
+    CPDFSDK_SimilarityMerge similar;
+    for (CPDFSDK_TextBoxMerge* merge : {&boxes, static_cast<CPDFSDK_TextBoxMerge*>(&similar)}) {
+      merge->Merge(&*page, kBlocks);
+      ASSERT_EQ(merge->GetBlocks().size(), 1u);
+      EXPECT_EQ(merge->GetBlocks()[0].lines[1].alignment, alignment) << indent;
+    }
   }
 }
 
@@ -380,6 +391,35 @@ TEST(TextBoxMerge, TextIsLiftedToWhereNothingOfItsFormHidesIt) {
     ASSERT_EQ(page.size(), c.place == Inside ? 1u : 2u);
     EXPECT_TRUE((*page).GetObjectAtIndex(c.place == Before ? 1 : 0)->IsForm());
   }
+}
+
+TEST(TextBoxMerge, LiftsTextOfHeadersIfAsked) {
+  const std::pair<uint32_t, const char*> cases[] = {{kBlocks, "[text]"},
+                                                    {kBlocks | kHeadersAndFooters, "[head][text]"},
+                                                    {kBlocks | kKeepForms, "[head/seal/text]"}};
+  for (const auto& [mode, blocks] : cases) {
+    test::PdfBuilder pdf;
+    const auto form = [&](const char* text, const char* y) {
+      return pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]",
+                           std::string("BT /M 10 Tf 20 ") + y + " Td (" + text + ") Tj ET");
+    };
+    const std::string head = form("head", "190"), seal = form("seal", "90");
+    const test::TestContent page(
+        "/Artifact<</Type/Pagination/Subtype/Header>>BDC /H Do EMC "
+        "/Artifact<</Type/Pagination/Subtype/Watermark>>BDC /S Do EMC BT /M 10 Tf 20 20 Td (text) Tj ET",
+        "/XObject<</H " + head + "/S " + seal + ">>", pdf);
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, mode);
+    EXPECT_EQ(Describe(merge), blocks);
+  }
+}
+
+TEST(SimilarityMerge, StacksLinesOfOneSizeAndWeight) {
+  const test::TestContent page(
+      Typed("2 Tr (bold) Tj 0 Tr (a) ' 80 0 Td (x) Tj -80 0 Td /M 11.9 Tf (b) ' /M 12 Tf (c) '"));
+  CPDFSDK_SimilarityMerge merge;
+  merge.Merge(&*page, kBlocks);
+  EXPECT_EQ(Describe(merge), "[bold][a/b][x][c]");
 }
 
 TEST(BoxIndex, AgreesWithLookingAtEveryBox) {

@@ -44,6 +44,8 @@ class CPDFSDK_TextObjMerge {
   virtual ~CPDFSDK_TextObjMerge() = default;
 
   virtual void SetMergeOption(IJXQ_Page* page) { option_page_ = page; }
+  // Text is turned upright about the centre of this one's box instead of the collected list's; may be null.
+  void SetBoxOwner(const CJXQPDF_PageObjects* owner) { box_owner_ = owner; }
 
   // Empties the groups.
   virtual std::vector<CJXQPDF_PageObject*> TakeTextObjects();
@@ -54,7 +56,7 @@ class CPDFSDK_TextObjMerge {
 
  protected:
   bool HasMode(uint32_t any_of) const { return (mode_ & any_of) != 0; }
-  bool KeepsForms() const { return HasMode(pdf::merge_mode::kReading); }
+  bool KeepsForms() const { return HasMode(pdf::merge_mode::kKeepForms | pdf::merge_mode::kReading); }
 
   // ---- object_collection.cpp ----
   void ResetMerge();
@@ -74,6 +76,8 @@ class CPDFSDK_TextObjMerge {
   // ---- reading_order.cpp ----
   // Rows from top to bottom, each from left to right; marks superscripts and subscripts as attached.
   void OrderGroup(pdf::TextGroup& group) const;
+  // Makes one text object of those that go on with each other. `group` is in order.
+  void JoinAdjacentObjects(CJXQPDF_PageObjects& owner, pdf::TextGroup& group) const;
 
   // ---- separators.cpp ----
   // Prepares SeparatorBetween. With too many paths there is no index, and nothing separates.
@@ -89,6 +93,7 @@ class CPDFSDK_TextObjMerge {
   std::vector<CJXQ_FloatRect> grid_rules_;                       // of tables that are drawn as one path
   CJXQPDF_PageObjects* page_ = nullptr;
   CJXQ_Matrix page_matrix_;
+  const CJXQPDF_PageObjects* box_owner_ = nullptr;
   IJXQ_Page* option_page_ = nullptr;
   uint32_t mode_ = 0;
 };
