@@ -6,9 +6,11 @@
 #include <set>
 #include <utility>
 
+#include "editors/section_merge/section_merge_proxy.h"
 #include "layout/elements/tree/structure_element.h"
 #include "layout/job/page_context.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/column_alignment.h"
@@ -109,6 +111,7 @@ bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, co
   records_.clear();
   for (const std::shared_ptr<TextObjAttr>& record : order_) records_.emplace(record->object, record);
   BuildTableSections(structure.tables, to_page);
+  if (HasMode(pdf::merge_mode::kTables)) return ExportTables(*page);
   for (const editors::LrParagraph& paragraph : structure.paragraphs)
     std::ranges::move(ParagraphToBlocks(paragraph), std::back_inserter(blocks_));
   PutDrawnBlanksIntoLines();
@@ -116,6 +119,16 @@ bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, co
   pdf::JoinDropCaps(blocks_);
   pdf::JoinLinesAtDropCaps(blocks_);
   MergeTocList();
+  return true;
+}
+
+bool CPDFSDK_LrSectionMerge::ExportTables(const CJXQPDF_Page& page) {
+  if (!option_page_) return true;
+  if (option_page_->GetPDFPage() != &page) return false;
+  if (page.GetRotation() != 0) return true;
+  CPWL_FontMap fonts(*page.GetDocument(), pdf::FontAccess::Read);
+  for (const MergeSectionRecord& table : tables_)
+    table_layouts_.push_back(ExportLayoutTable(page, fonts, table));
   return true;
 }
 
@@ -173,7 +186,7 @@ std::vector<TextBoxBlock> PageTexts::TakeAllBlocks() {
 
 PageTexts FindPageTexts(CJXQPDF_Page& page) {
   constexpr uint32_t kMode = pdf::merge_mode::kBlocks;
-  CPDFSDK_LrSectionMerge sections;
+  CPDFSDK_SectionMergeProxy sections(MergeKind::Sections);
   if (sections.Merge(&page, kMode)) {
     for (TextBoxBlock& block : sections.GetBlocks()) {
       const bool is_pair = block.lines.size() == 2 && block.flags == 0;
@@ -183,7 +196,7 @@ PageTexts FindPageTexts(CJXQPDF_Page& page) {
     pdf::AlignColumns(sections.GetBlocks());
     return {std::move(sections.GetBlocks()), std::move(sections.GetSectionRecords())};
   }
-  CPDFSDK_TextBoxMerge merge;
+  CPDFSDK_SectionMergeProxy merge(MergeKind::TextBoxes);
   merge.Merge(&page, kMode);
   return {std::move(merge.GetBlocks()), {}};
 }

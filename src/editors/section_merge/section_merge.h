@@ -4,7 +4,9 @@
 
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
+#include "editors/clipboard/table_html.h"
 #include "editors/section_merge/layout_records.h"
 #include "editors/section_merge/layout_structure.h"
 #include "layout/basics/callback.h"
@@ -29,6 +31,9 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
 
   // The text in their cells is also among the blocks, unless it was taken out of them.
   std::vector<MergeSectionRecord>& GetSectionRecords() { return tables_; }
+  // Returns the tables that merges with merge_mode::kTables have found on the page that SetMergeOption names,
+  // unless it is shown turned. They are handed out only once.
+  std::vector<LayoutTableHtml> TakeTableLayouts() { return std::exchange(table_layouts_, {}); }
   // The blocks outside of tables.
   std::vector<TextBoxBlock>& GetBlocks() override { return blocks_; }
   bool WereObjectsSplit() const { return were_objects_split_; }
@@ -47,10 +52,12 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
   Blocks ParagraphToBlocks(const editors::LrParagraph& paragraph);
   static Blocks MergeParagraphBlocks(Blocks blocks);
   void BuildTableSections(const std::vector<editors::LrTable>& tables, const CJXQ_Matrix& to_page);
+  bool ExportTables(const CJXQPDF_Page& page);
   void PutDrawnBlanksIntoLines();
   void LeftoversToBlocks();
 
   std::vector<MergeSectionRecord> tables_;
+  std::vector<LayoutTableHtml> table_layouts_;
   std::unordered_map<const CJXQPDF_TextObject*, std::shared_ptr<TextObjAttr>> records_;  // not yet in a block
   std::vector<std::shared_ptr<TextObjAttr>> order_;
   bool were_objects_split_ = false;

@@ -1,0 +1,67 @@
+#include <gtest/gtest.h>
+
+#include "base/utf8.h"
+#include "editors/section_merge/section_merge_proxy.h"
+#include "pdf/core/objects/object.h"
+#include "testing/test_content.h"
+
+namespace {
+
+using editors::MergeKind;
+
+// Two rows of two ruled cells above a line of text.
+std::string TableAndText() {
+  std::string content = "BT /M 10 Tf 20 40 Td (below) Tj ET ";
+  for (const int y : {100, 130, 160})
+    content += "20 " + std::to_string(y) + " m 180 " + std::to_string(y) + " l S ";
+  for (const int x : {20, 100, 180})
+    content += std::to_string(x) + " 100 m " + std::to_string(x) + " 160 l S ";
+  int letter = 'a';
+  for (const int y : {140, 110}) {
+    for (const int x : {30, 110}) {
+      content += "BT /M 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+                 std::string(3, static_cast<char>(letter++)) + ") Tj ET ";
+    }
+  }
+  return content;
+}
+
+TEST(SectionMergeProxy, ExportsTheTablesOfAPage) {
+  const test::TestContent page(TableAndText()), other("");
+  CPDFSDK_SectionMergeProxy merge(MergeKind::Sections);
+  merge.SetMergeOption(&*page);
+  ASSERT_TRUE(merge.Merge(&*page, pdf::merge_mode::kTables));
+  EXPECT_TRUE(merge.GetBlocks().empty()) << "the text below is in no table";
+  const std::vector<LayoutTableHtml> tables = merge.TakeTableLayouts();
+  ASSERT_EQ(tables.size(), 1u);
+  std::string texts;
+  for (const auto& row : tables[0].table.rows) {
+    for (const HtmlCell& cell : row) texts += Utf16ToUtf8String(cell.text_items.at(0).text) + ' ';
+  }
+  EXPECT_EQ(texts, "aaa bbb ccc ddd ");
+  EXPECT_TRUE(merge.TakeTableLayouts().empty());
+
+  page->GetDict()->SetIntegerFor("Rotate", 90);
+  EXPECT_TRUE(merge.Merge(&*page, pdf::merge_mode::kTables));
+  EXPECT_EQ(merge.GetSectionRecords().size(), 1u);
+  EXPECT_TRUE(merge.TakeTableLayouts().empty()) << "the page is shown turned";
+
+  merge.SetMergeOption(&*other);
+  EXPECT_FALSE(merge.Merge(&*page, pdf::merge_mode::kTables));
+  EXPECT_FALSE(merge.Merge(nullptr, pdf::merge_mode::kTables));
+}
+
+TEST(SectionMergeProxy, MergesInTheWayThatItIsMadeFor) {
+  // A title in bold: only the merge by look parts it from a text that stands close.
+  const char* const content = "BT /M 10 Tf 12 TL 20 150 Td 2 Tr (title) Tj 0 Tr (text) ' (goes) ' (on) ' ET";
+  for (const auto& [kind, blocks] :
+       {std::pair(MergeKind::TextBoxes, 1u), std::pair(MergeKind::Similarity, 2u)}) {
+    const test::TestContent page(content);
+    CPDFSDK_SectionMergeProxy merge(kind);
+    ASSERT_TRUE(merge.Merge(&*page, pdf::merge_mode::kBlocks));
+    EXPECT_EQ(merge.GetBlocks().size(), blocks);
+    EXPECT_TRUE(merge.GetSectionRecords().empty() && merge.GetOrderedTextObjects().empty());
+  }
+}
+
+}  // namespace
