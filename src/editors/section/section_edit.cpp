@@ -256,13 +256,13 @@ void Section::OnMouseMove(CJXQ_PointF point, pdf::EventFlags /*keys*/, bool is_d
 
 bool Section::OnDeleteKey() {
   EndComposition(/*clear_composing=*/true);
-  edit_.IsSelected() ? edit_.ClearWithBlank() : edit_.Delete();
+  edit_.IsSelected() ? edit_.Clear() : edit_.Delete();
   return true;
 }
 
 bool Section::OnBackDeleteKey() {
   EndComposition(/*clear_composing=*/true);
-  edit_.IsSelected() ? edit_.ClearWithBlank() : edit_.Backspace();
+  edit_.IsSelected() ? edit_.Clear() : edit_.Backspace();
   return true;
 }
 
@@ -320,7 +320,7 @@ bool Section::SelectNone() {
   return true;
 }
 bool Section::DeleteSelection() {
-  if (edit_.IsSelected()) edit_.ClearWithBlank();
+  if (edit_.IsSelected()) edit_.Clear();
   return true;
 }
 
@@ -466,6 +466,18 @@ CJXQ_FloatRect Section::GetPageRect() {
   const CJXQ_FloatRect& box = GetPDFPage()->GetBBox();
   return MakeRectCenterRotationMatrix(box, page_view_->PageViewGetRotationDegrees(), /*reverse=*/true)
       .TransformRect(box);
+}
+
+bool Section::HasLabelElsewhere(std::u16string_view label) {
+  CJXQPDF_Page* const page = GetPDFPage();
+  if (!page || GetAnnot()) return false;
+  const std::vector<CJXQPDF_PageObject*> own = loan_.GetAll();
+  return std::ranges::any_of(page->GetObjects(), [&](const auto& object) {
+    if (!object->IsText() || std::ranges::find(own, object.get()) != own.end()) return false;
+    const CJXQ_WideString text = object->AsText()->GetUnicodeText();
+    const std::u16string_view letters = text;
+    return letters.starts_with(label) && !IsNumberChar(letters.size() > label.size() ? letters[label.size()] : 0);
+  });
 }
 
 void Section::OnInvalidateRect(const CJXQ_FloatRect& rect) { RepaintPageArea(page_view_, rect, angle_); }

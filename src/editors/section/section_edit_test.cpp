@@ -40,6 +40,20 @@ struct TypedSection : test::FormSession {
   CJXQPDF_PageSectionEdit section;
 };
 
+TEST(SectionEdit, DeletesWhatIsSelectedAndNoMore) {
+  for (bool (CJXQPDF_PageSectionEdit::*const delete_selection)() :
+       {&CJXQPDF_PageSectionEdit::OnDeleteKey, &CJXQPDF_PageSectionEdit::OnBackDeleteKey,
+        &CJXQPDF_PageSectionEdit::DeleteSelection}) {
+    TypedSection typed;
+    ASSERT_TRUE(typed.section.InsertText(u"for $20 each"));
+    typed.section.GetEdit().SetSelByIndex(4, 7);
+    (typed.section.*delete_selection)();
+    EXPECT_EQ(typed.Text(), u"for  each");
+    ASSERT_TRUE(typed.section.InsertText(u"$25"));
+    EXPECT_EQ(typed.Text(), u"for $25 each");
+  }
+}
+
 TEST(SectionEdit, ReportsWhatSelectedWordsHaveInCommon) {
   const struct {
     const char* what;

@@ -157,8 +157,6 @@ class CJXQ_Edit {
   bool Backspace();
   bool Delete();  // a whole cluster
   bool Clear();   // the selection
-  // Of the two blanks around words that are deleted, one goes too. Words typed there next get it back.
-  bool ClearWithBlank();
 
   // Returns whether the text has reached its limit or fills the plate.
   bool IsTextFull() const;
@@ -436,7 +434,22 @@ class CJXQ_Edit {
   bool LeaveList();
   // `insert` makes a new paragraph, which becomes the next item of a list.
   std::optional<Replacement> BeginParagraph(const Insert& insert, bool undo = true);
-  void RenumberItemsBelow(int section, CountedLabel old, CountedLabel changed);
+  struct ItemsBelow {
+    std::vector<int> items;
+    CountedLabel next;  // which would stand below them
+  };
+  // Returns the items that count on from `next` below a section; nothing if they could not have other numbers.
+  std::optional<ItemsBelow> FindItemsBelow(int section, CountedLabel next);
+  bool GoesOnElsewhere(const CountedLabel& next);
+  void Renumber(const std::vector<int>& items, CountedLabel next);
+  // What Enter has written into a new item is an offer, for as long as the caret stays there.
+  struct OfferedLabel {
+    int section = 0;
+    std::u16string text = {};  // with the blanks behind it
+    size_t counted_on = 0;     // so many items below
+  };
+  void PreferTypedLabel(const OfferedLabel& offer);
+  void CountBack(int section, const std::optional<OfferedLabel>& offer, const CountedLabel& label);
   std::vector<CJXQPVT_Word> LabelWords(const Place& begin, size_t count);
   void Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::u16string_view label);
   std::vector<CJXQPVT_Word> LabelForNewItem(const Place& at);
@@ -477,8 +490,8 @@ class CJXQ_Edit {
     Place place;
     CJXQPVT_WordProps look;
   };
-  std::optional<RemovedLook> removed_look_;    // by the last change
-  std::optional<CJXQPVT_Word> removed_blank_;  // behind the caret, until that moves
+  std::optional<RemovedLook> removed_look_;  // by the last change
+  std::optional<OfferedLabel> offered_label_;
 
   Place caret_, old_caret_;
   Place selection_begin_, selection_end_;  // the first is where the selection was begun, and may lie behind

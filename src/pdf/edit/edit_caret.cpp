@@ -120,7 +120,7 @@ Place BeforeWrap(CJXQPDF_VariableText& text, const Place& place) {
 void CJXQ_Edit::MoveCaretTo(const Place& place) {
   old_caret_ = std::exchange(caret_, place);
   caret_set_ = true;
-  removed_blank_.reset();
+  if (offered_label_ && offered_label_->section != place.section) offered_label_.reset();
 }
 
 void CJXQ_Edit::SetCaretState(const pdf::CaretState& state) {

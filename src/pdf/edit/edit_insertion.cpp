@@ -15,11 +15,6 @@ namespace {
 
 using Place = CJXQPVT_WordPlace;
 
-bool IsLetterOrNumber(const CJXQPVT_Word& word) {
-  const base::MajorClass kind = base::MajorClassOf(word.code_point);
-  return kind == base::MajorClass::Letter || kind == base::MajorClass::Number;
-}
-
 constexpr bool IsKangxiRadical(char32_t c) { return c >= 0x2F00 && c <= 0x2FD5; }
 
 void AppendCharacter(std::vector<pdf::NewWord>& words, char32_t character, pdf::NewWord word) {
@@ -119,12 +114,14 @@ bool CJXQ_Edit::InsertWord(char32_t character, Charset charset, const CJXQPVT_Wo
     if (font >= 0) look->font_index = font;
     props = &*look;
   }
+  const std::optional<OfferedLabel> offer = offered_label_;
   std::vector<pdf::NewWord> words;
   AppendCharacter(words, character, {.charset = charset, .props = props});
   if (!Replace(
           range, [&](const Place& at) { return text_.InsertWords(at, words); }, Fit::Shrink))
     return false;
   Report(&IJXQ_Edit_OprNotify::OnInsertWord, caret_, old_caret_);
+  if (offer) PreferTypedLabel(*offer);
   return true;
 }
 
@@ -166,6 +163,7 @@ bool CJXQ_Edit::InsertText(std::u16string_view text, Charset charset, const CJXQ
     text = composed;
   }
   const bool had_selection = IsSelected();
+  const std::optional<OfferedLabel> offer = offered_label_;
   const auto done = Replace(
       range, [&](const Place& at) { return InsertTextAt(at, text, charset, section, words); }, Fit::Shrink);
   if (!done) return false;
@@ -174,6 +172,7 @@ bool CJXQ_Edit::InsertText(std::u16string_view text, Charset charset, const CJXQ
   } else {
     Report(&IJXQ_Edit_OprNotify::OnInsertText, caret_, old_caret_);
   }
+  if (offer) PreferTypedLabel(*offer);
   return true;
 }
 
@@ -181,17 +180,12 @@ bool CJXQ_Edit::InsertWords(const std::vector<CJXQPVT_Word>& words, bool undo) {
   if (!IsReady() || IsOverflow()) return false;
   const bool is_return = words.size() == 1 && pdf::IsBreakUnit(words[0].character);
   if (is_return && IsAtEmptyItem()) return LeaveList();
-  if (removed_blank_ && !IsSelected() && !words.empty() && IsLetterOrNumber(words[0])) {
-    std::vector<CJXQPVT_Word> with_blank = words;
-    with_blank.push_back(*std::exchange(removed_blank_, std::nullopt));
-    if (!InsertWords(with_blank, undo)) return false;
-    FinishMove(PreviousCharacter(caret_), /*shift=*/false, /*with_anchor=*/true);
-    return true;
-  }
+  const std::optional<OfferedLabel> offer = offered_label_;
   const auto insert = [&](const Place& at) { return InsertRecords(at, words); };
   const auto done =
       is_return ? BeginParagraph(insert, undo) : Replace(SelectionOrCaret(), insert, Fit::Shrink, undo);
   if (done) ReportReplacement(*done);
+  if (done && offer && !is_return) PreferTypedLabel(*offer);
   return done.has_value();
 }
 
@@ -292,6 +286,7 @@ Place CJXQ_Edit::NextCharacter(const Place& place) const {
 
 bool CJXQ_Edit::Backspace() {
   if (!IsReady()) return false;
+  if (offered_label_ && IsAtEmptyItem()) return LeaveList();
   Place caret = caret_;
   text_.UpdateWordPlace(caret);
   if (!Replace({PreviousCharacter(caret), caret}, nullptr, Fit::Grow)) return false;
@@ -310,26 +305,6 @@ bool CJXQ_Edit::Clear() { return IsReady() && IsSelected() && ClearRange(GetSele
 bool CJXQ_Edit::ClearRange(const Range& range) {
   if (!Replace(range, nullptr, Fit::Grow)) return false;
   Report(&IJXQ_Edit_OprNotify::OnClear, range.begin, range.end);
-  return true;
-}
-
-bool CJXQ_Edit::ClearWithBlank() {
-  constexpr float kWidest = 1;  // in font sizes; wider blanks set things apart, as those before leaders do
-  if (!IsReady() || !IsSelected()) return false;
-  Range range = GetSelectWordRange();
-  const Place before = text_.AdjustLineHeader(range.begin, /*prefer_previous=*/true);
-  const Place first = NextCharacter(range.begin), next = NextCharacter(range.end);
-  const auto is_blank = [&](const Place& place) { return text_.GetCharacter(place) == u' '; };
-  const bool is_between_blanks = next != range.end && next.section == range.end.section && is_blank(next) &&
-                                 (before == text_.GetSectionBeginPlace(before) || is_blank(before));
-  std::optional<CJXQPVT_Word> blank;
-  if (is_between_blanks && !is_blank(first) && !is_blank(range.end)) blank = GetWordAt(next);
-  if (blank && (blank->props.HasStyle(pdf::word_style::kFixedWidth) || blank->props.page_line_width > 0 ||
-                blank->props.extra_space + blank->props.extra_advance > kWidest * blank->font_size))
-    blank.reset();
-  if (blank) range.end = next;
-  if (!ClearRange(range)) return false;
-  removed_blank_ = std::move(blank);
   return true;
 }
 

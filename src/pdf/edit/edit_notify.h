@@ -3,6 +3,7 @@
 // What an edit engine tells its owner. Every report may be left out.
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "pdf/edit/text/records.h"
@@ -74,5 +75,7 @@ class IJXQ_Edit_OprNotify {
   // Returns whether somebody has chosen how large the box of the text is. Else it closes around the text when
   // that is aligned.
   virtual bool HasBoxOfItsOwn() { return false; }
+  // Returns whether text outside this one begins with the label of a list item.
+  virtual bool HasLabelElsewhere(std::u16string_view /*label*/) { return false; }
   virtual void OnFontFallback(const std::vector<pdf::FontFallback>& /*characters*/) {}
 };

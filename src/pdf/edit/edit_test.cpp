@@ -576,37 +576,6 @@ TEST(Edit, AListTakesBackOnlyItsOwnLabels) {
   EXPECT_EQ(edit.GetText(), u"one.\r\ntwo (2) end.");
 }
 
-TEST(Edit, WordsAreDeletedWithOneOfTheirBlanks) {
-  const struct {
-    std::u16string_view text, deleted, left, retyped;  // "x" is typed in the place of the word
-  } cases[] = {
-      {u"the quick fox", u"quick", u"the fox", u"the x fox"},
-      {u"the quick, sly fox", u"quick", u"the , sly fox", u"the x, sly fox"},
-      {u"the quick fox", u"the", u"quick fox", u"x quick fox"},
-      {u"the quick fox", u"fox", u"the quick ", u"the quick x"},
-      {u"the quick fox", u"quick ", u"the fox", u"the xfox"},
-      {u"the quick fox", u"qui", u"the ck fox", u"the xck fox"},
-  };
-  for (const auto& c : cases) {
-    SCOPED_TRACE(Utf16ToUtf8String(c.deleted));
-    RichEdit edit({0, 400, 0, 400});
-    edit.SetText(c.text);
-    const auto begin = static_cast<int>(c.text.find(c.deleted));
-    edit.SetSelByIndex(begin, begin + static_cast<int>(c.deleted.size()));
-    edit.ClearWithBlank();
-    EXPECT_EQ(edit.GetText(), c.left);
-    edit.InsertWords({{.character = u'x', .code_point = u'x', .props = {.font_size = 10}}});
-    edit.InsertWords({{.character = u'x', .code_point = u'x', .props = {.font_size = 10}}});
-    edit.Backspace();
-    EXPECT_EQ(edit.GetText(), c.retyped);
-    edit.Undo();
-    edit.Undo();
-    edit.Undo();
-    edit.Undo();
-    EXPECT_EQ(edit.GetText(), c.text);
-  }
-}
-
 TEST(Edit, EnterBeginsTheNextItemOfAList) {
   const struct {
     std::u16string_view text, behind, result;  // "x" is typed after Enter
@@ -625,6 +594,11 @@ TEST(Edit, EnterBeginsTheNextItemOfAList) {
       {u"1. Tea\n2. \n3. Figs", u"2. ", u"1. Tea\r\nx\r\n2. Figs"},
       {u"- said he", u"he", u"- said he\r\nx"},
       {u"\u30FB\u8336\n\u30FB\u6C34", u"\u6C34", u"\u30FB\u8336\r\n\u30FB\u6C34\r\n\u30FBx"},
+      {u"3.8. Tea\n3.9. Figs\n3.10. Ale", u"Tea", u"3.8. Tea\r\n3.9. x\r\n3.10. Figs\r\n3.11. Ale"},
+      {u"1. Tea\n2. Figs\n2.1 dry\n3. Ale", u"Tea", u"1. Tea\r\nx\r\n2. Figs\r\n2.1 dry\r\n3. Ale"},
+      {u"3.5 kg Figs\n2 kg Tea", u"Figs", u"3.5 kg Figs\r\nx\r\n2 kg Tea"},
+      {u"\u00A7 1 Tea\n\u00A7 2 Figs", u"Figs", u"\u00A7 1 Tea\r\n\u00A7 2 Figs\r\nx"},
+      {u"(a) Tea\n(b) Figs\n- dry\n(c) Ale", u"Tea", u"(a) Tea\r\n(b) x\r\n(c) Figs\r\n- dry\r\n(d) Ale"},
   };
   for (size_t i = 0; i < 2 * std::size(cases); ++i) {
     const auto& c = cases[i / 2];
@@ -646,6 +620,49 @@ TEST(Edit, EnterBeginsTheNextItemOfAList) {
     EXPECT_EQ(edit.Describe(), before);
     edit.Redo();
     edit.Redo();
+    EXPECT_EQ(edit.Describe(), after);
+  }
+}
+
+// '\n' stands for Enter and '\b' for BackSpace.
+TEST(Edit, ALabelTypedOrTakenBackReplacesTheOfferedOne) {
+  const struct {
+    std::u16string_view text, behind, typed, result;
+  } cases[] = {
+      {u"", u"", u"1. Tea\n2. Figs\n3. Ale", u"1. Tea\r\n2. Figs\r\n3. Ale"},
+      {u"", u"", u"- Tea\n- Figs\n- Ale", u"- Tea\r\n- Figs\r\n- Ale"},
+      {u"", u"", u"\u2022Tea\n\u2022Figs", u"\u2022Tea\r\n\u2022Figs"},
+      {u"", u"", u"1. Tea\na) hot\nb) cold\n2. Figs\n3. Ale\n- dark",
+       u"1. Tea\r\na) hot\r\nb) cold\r\n2. Figs\r\n3. Ale\r\n- dark"},
+      {u"", u"", u"1. Tea\n2. Figs\n2.1 dry\n2.2 fresh\n3. Ale",
+       u"1. Tea\r\n2. Figs\r\n2.1 dry\r\n2.2 fresh\r\n3. Ale"},
+      {u"1. Tea\n2. Figs", u"Figs", u"\nA. Smith", u"1. Tea\r\n2. Figs\r\n3. A. Smith"},
+      {u"1. Tea\n2. Figs", u"Figs", u"\n5.5 kg", u"1. Tea\r\n2. Figs\r\n3. 5.5 kg"},
+      {u"1. 1. floor\n2. 2. floor", u"2. floor", u"\n3. floor", u"1. 1. floor\r\n2. 2. floor\r\n3. 3. floor"},
+      {u"1. Tea\n2. Figs\n3. Ale", u"Tea", u"\n- hot", u"1. Tea\r\n- hot\r\n2. Figs\r\n3. Ale"},
+      {u"1. Tea\n2. Figs\n4. Ale", u"Tea", u"\n\b", u"1. Tea\r\n\r\n2. Figs\r\n4. Ale"},
+      {u"1. Tea\n2. Figs", u"Tea", u"\nx\b\b\b\b", u"1. Te\r\n2. Figs"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(Utf16ToUtf8String(c.typed));
+    RichEdit edit({0, 400, 0, 400});
+    edit.SetText(c.text);
+    const std::string before = edit.Describe();
+    edit.SetCaretByIndex(static_cast<int>(c.text.find(c.behind) + c.behind.size()));
+    for (const char16_t unit : c.typed) {
+      if (unit == u'\n') {
+        edit.InsertReturn();
+      } else if (unit == u'\b') {
+        edit.Backspace();
+      } else {
+        edit.InsertText({&unit, 1});
+      }
+    }
+    EXPECT_EQ(edit.GetText(), c.result);
+    const std::string after = edit.Describe();
+    while (edit.Undo()) continue;
+    EXPECT_EQ(edit.Describe(), before);
+    while (edit.Redo()) continue;
     EXPECT_EQ(edit.Describe(), after);
   }
 }

@@ -45,6 +45,55 @@ int ReadRomanNumber(std::u16string_view text) {
   return 0;
 }
 
+// Labels of one list look alike: "0." stands for "12.", "(a)" for "(iv)", and "0.0" for "3.12".
+std::u16string FormOf(std::u16string_view label) {
+  std::u16string form;
+  for (const char16_t unit : label) {
+    const char16_t sign = base::IsAsciiDigit(unit)   ? u'0'
+                          : base::IsAsciiLower(unit) ? u'a'
+                          : base::IsAsciiUpper(unit) ? u'A'
+                                                     : unit;
+    if (!form.ends_with(sign) || sign == unit) form += sign;
+  }
+  return form;
+}
+
+// Returns how long the number of a section is with which a paragraph begins, such as "3.2." or "2.9.10".
+size_t FindSectionNumber(std::u16string_view paragraph) {
+  const size_t end = std::min(paragraph.find_first_not_of(u"0123456789."), paragraph.size());
+  return FormOf(paragraph.substr(0, end)).starts_with(u"0.0") ? end : 0;
+}
+
+// "§ 2", "€ 20" and "& Co" are text.
+bool CanOpenItems(char16_t sign, std::u16string_view text) {
+  constexpr std::u16string_view kSigns = u"*\u00B7";
+  const base::CharClass kind = GetCharClass(sign);
+  const bool is_symbol = kind == base::CharClass::MathSymbol || kind == base::CharClass::OtherSymbol;
+  return base::IsBulletOrBox(sign) || IsPrivateUseChar(sign) || kind == base::CharClass::Dash ||
+         kSigns.find(sign) != kSigns.npos || (is_symbol && !text.empty() && !base::IsAsciiDigit(text[0]));
+}
+
+std::u16string_view FirstWordOf(std::u16string_view text) { return text.substr(0, text.find(u' ')); }
+std::u16string_view WithoutBlanksBefore(std::u16string_view text) {
+  return text.substr(std::min(text.find_first_not_of(u' '), text.size()));
+}
+
+// Returns whether somebody who typed the word at the start of an item meant it for a label, though the item
+// has one. "3. A. Smith", "3. 24.12." and "3. 5.5 kg" are text.
+bool IsLabelToo(std::u16string_view word, std::u16string_view label, std::u16string_view label_above) {
+  const std::u16string form = FormOf(word);
+  if (word == label || (word.size() > 1 && form == FormOf(label))) return true;
+  if (word.size() == 1 && !base::IsAsciiDigit(word[0])) return CanOpenItems(word[0], {});
+  if (form == u"A.") return word.size() > 2 && ReadRomanNumber(LettersOf(word)) > 0;
+  if (form == u"a." && word.size() == 2) return word == u"a." || word == u"i.";
+  if (FindSectionNumber(word) > 0) {  // "2.1" below "2."
+    std::u16string first(label_above.substr(0, label_above.find_last_not_of(u'.') + 1));
+    first += u".1";
+    return word == first || word == first + u'.';
+  }
+  return base::IsListLabel(word);
+}
+
 // The gap behind a word lies to its right. Before text that runs to the left, a blank has it.
 bool HasBlankBehindLabel(std::u16string_view paragraph, size_t label) {
   const std::u16string_view rest = paragraph.substr(label);
@@ -117,12 +166,19 @@ std::u16string CJXQ_Edit::GetItemLabel(int section) {
   const Place begin{section, 0, -1};
   const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
   const int kind = text_.GetSecProps(section).value_or(CJXQPVT_SecProps{}).list_kind;
-  if (const size_t length = FindNumberLabel(kind, paragraph)) return paragraph.substr(0, length);
+  const size_t length = FindNumberLabel(kind, paragraph), levels = FindSectionNumber(paragraph);
+  // In a list made here, "3." and "5 pounds" touch.
+  if (levels > 0 && (length == 0 || !HasWideGapBehind(section, length))) {
+    const bool is_label = paragraph.substr(levels, 1) == u" " || HasWideGapBehind(section, levels);
+    return is_label ? paragraph.substr(0, levels) : std::u16string();
+  }
+  if (length > 0) return paragraph.substr(0, length);
   if (!paragraph.empty() && GetBulletSigns(kind).find(paragraph[0]) != std::u16string::npos)
     return paragraph.substr(0, 1);
   const size_t gap = paragraph.find(u' ');
   const std::u16string label = paragraph.substr(0, gap);
-  if (gap != std::u16string::npos && base::IsListLabel(label)) return label;
+  const bool is_label = gap != std::u16string::npos && base::IsListLabel(label);
+  if (is_label && (gap > 1 || CanOpenItems(label[0], WithoutBlanksBefore(paragraph.substr(1))))) return label;
   if (label == u"o" && HasWideGapBehind(section, 1)) return label;  // a ring
   // Japanese text follows its bullet without a blank.
   constexpr char16_t kMiddleDot = u'\u30FB';
@@ -139,7 +195,8 @@ std::u16string CJXQ_Edit::GetLabelBelow(int section) {
 bool CJXQ_Edit::IsListItem(int section) {
   const std::u16string label = GetItemLabel(section);
   if (label.empty()) return false;
-  if (text_.GetSecProps(section).value_or(CJXQPVT_SecProps{}).list_kind != 0) return true;
+  const int kind = text_.GetSecProps(section).value_or(CJXQPVT_SecProps{}).list_kind;
+  if (kind != 0 && FindSectionNumber(label) == 0) return true;
   if (label.size() == 1 && (base::IsBulletOrBox(label[0]) || IsPrivateUseChar(label[0]))) return true;
   if (HasWideGapBehind(section, label.size())) return true;
   const std::u16string next = GetLabelBelow(section);
@@ -175,59 +232,146 @@ bool CJXQ_Edit::IsAtEmptyItem() {
   if (!IsRichText() || IsSelected() || caret_.section == 0) return false;
   const Place begin{caret_.section, 0, -1}, end = text_.GetSectionEndPlace(begin);
   const std::u16string paragraph = text_.GetText({begin, end}), label = GetItemLabel(caret_.section);
-  return caret_ == end && !label.empty() && GetLabelBelow(caret_.section - 1) == label &&
+  return caret_ == end && !label.empty() && GetLabelBelow(FindItemWith(caret_.section - 1)) == label &&
          paragraph.find_first_not_of(u' ', label.size()) == paragraph.npos;
 }
 
-// Whoever wants no more items presses Enter in an empty one.
+// Whoever wants no more items presses Enter in an empty one, or BackSpace behind the label that was offered.
 bool CJXQ_Edit::LeaveList() {
   const int section = caret_.section;
-  const std::u16string label = GetItemLabel(section), above = GetItemLabel(section - 1);
+  const std::optional<OfferedLabel> offer = offered_label_;
   BeginGroupUndo();
-  RenumberItemsBelow(section, {GetNextLabel(label, above), label}, {label, above});
-  const bool done = Replace({{section, 0, -1}, caret_}, nullptr, Fit::Grow).has_value();
+  CountBack(section, offer, {GetItemLabel(section), GetItemLabel(FindItemWith(section - 1))});
+  const bool done = ClearRange({{section, 0, -1}, caret_});
   EndGroupUndo();
   return done;
 }
 
+// A new item has a label only where all below it can be counted on.
 std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& insert, bool undo) {
-  const int section = FindItemWith(caret_.section);
-  std::optional<std::vector<CJXQPVT_Word>> label;
-  if (!IsSelected()) label = LabelForNewItem(caret_);
   BeginGroupUndo();
-  if (undo && label && !label->empty()) {
-    const std::u16string above = GetItemLabel(section), next = GetLabelBelow(section);
-    RenumberItemsBelow(section, {next, above}, {GetNextLabel(next, above), next});
+  if (IsSelected() && IsListItem(FindItemWith(GetSelectWordRange().begin.section)))
+    ClearRange(GetSelectWordRange());
+  const int item = FindItemWith(caret_.section);
+  std::vector<CJXQPVT_Word> label;
+  std::vector<int> items;
+  if (!IsSelected() && undo) label = LabelForNewItem(caret_);
+  if (!label.empty()) {
+    const std::u16string above = GetItemLabel(item), next = GetLabelBelow(item);
+    const std::optional<ItemsBelow> below = FindItemsBelow(item, {next, above});
+    if (below && !GoesOnElsewhere(below->next)) {
+      items = below->items;
+      Renumber(items, {GetNextLabel(next, above), next});
+    } else {
+      label.clear();
+    }
   }
   const auto insert_with_label = [&](const Place& at) {
-    if (!label) label = LabelForNewItem(at);
-    return InsertItemLabel(FindItemWith(at.section), insert(at), *label);
+    return InsertItemLabel(FindItemWith(at.section), insert(at), label);
   };
   const auto done = Replace(SelectionOrCaret(), insert_with_label, Fit::Shrink, undo);
   EndGroupUndo();
+  if (done && !label.empty()) {
+    OfferedLabel offer{.section = caret_.section, .counted_on = items.size()};
+    for (const CJXQPVT_Word& word : label) offer.text += word.character;
+    offered_label_ = std::move(offer);
+  }
   return done;
 }
 
-// The items that count on from `old` count on from `changed`. Items of other lists may stand among them.
-void CJXQ_Edit::RenumberItemsBelow(int section, CountedLabel old, CountedLabel changed) {
-  const pdf::CaretState caret = GetCaretState();
-  for (int i = section + 1; i < GetSectionCount() && old.label != changed.label; ++i) {
-    const std::u16string label = GetItemLabel(i);
+// Other lists may stand among the items. Their sections may not: "2.1" does not belong to a new item 3.
+std::optional<CJXQ_Edit::ItemsBelow> CJXQ_Edit::FindItemsBelow(int section, CountedLabel next) {
+  ItemsBelow below{.items = {}, .next = std::move(next)};
+  const std::u16string form = FormOf(below.next.label);
+  if (below.next.label == below.next.above) return below;  // bullets
+  for (int i = section + 1; i < GetSectionCount(); ++i) {
+    const std::u16string label = GetItemLabel(i), form_of_label = FormOf(label);
     if (label.empty()) continue;
-    if (label != old.label) {
-      if (base::IsAsciiDigit(label[0]) == base::IsAsciiDigit(old.label[0])) break;
-      continue;
+    if (label == below.next.label) {
+      below.items.push_back(i);
+      below.next = {GetNextLabel(label, below.next.above), label};
+      if (below.next.label.empty()) return std::nullopt;
+    } else if (form_of_label == form) {
+      break;
+    } else if (form_of_label.starts_with(u"0.0") && form.starts_with(u'0') && form_of_label.size() > form.size()) {
+      return std::nullopt;
     }
-    std::vector<CJXQPVT_Word> words = LabelWords({i, 0, -1}, label.size());
-    if (changed.label.empty() || words.size() < label.size()) break;
-    const Range range{{i, 0, -1}, words.back().place};
-    Relabel(words, label.size(), changed.label);
+  }
+  return below;
+}
+
+// Another column may go on with the next number. A list of its own has the one before, too.
+bool CJXQ_Edit::GoesOnElsewhere(const CountedLabel& next) {
+  return next.label != next.above && operation_notify_enabled_ && operation_notify_ &&
+         operation_notify_->HasLabelElsewhere(next.label) && !operation_notify_->HasLabelElsewhere(next.above);
+}
+
+void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {
+  const pdf::CaretState caret = GetCaretState();
+  for (const int item : items) {
+    const size_t size = GetItemLabel(item).size();
+    std::vector<CJXQPVT_Word> words = LabelWords({item, 0, -1}, size);
+    const Range range{{item, 0, -1}, words.back().place};
+    Relabel(words, size, next.label);
     Replace(
         range, [&](const Place& at) { return InsertRecords(at, words); }, Fit::None);
     SetCaretState(caret);
-    old = {GetNextLabel(old.label, old.above), old.label};
-    changed = {GetNextLabel(changed.label, changed.above), changed.label};
+    next = {GetNextLabel(next.label, next.above), next.label};
   }
+}
+
+// A label that somebody types or pastes takes the place of the offered one, and the gap behind that.
+void CJXQ_Edit::PreferTypedLabel(const OfferedLabel& offer) {
+  const auto text_of = [&](int section) {
+    const Place begin{section, 0, -1};
+    return text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+  };
+  const std::u16string item = text_of(offer.section), label(FirstWordOf(offer.text));
+  if (!undo_enabled_ || !item.starts_with(offer.text)) return;
+  const std::u16string_view text = std::u16string_view(item).substr(offer.text.size());
+  const bool has_gap = label.size() < offer.text.size();
+  const bool is_bullet_again = !has_gap && label.size() == 1 && text.starts_with(label);
+  const std::u16string_view typed = is_bullet_again ? text.substr(0, 1) : FirstWordOf(text);
+  if (typed.empty() || (typed.size() == text.size() && !is_bullet_again)) return;  // it may go on
+  // Whoever lists floors or dates begins all items with a number.
+  const int other = FindItemWith(offer.section - 1);
+  const std::u16string above = GetItemLabel(other), text_above = text_of(other).substr(above.size());
+  if (!IsLabelToo(typed, label, above) ||
+      IsLabelToo(FirstWordOf(WithoutBlanksBefore(text_above)), above, GetItemLabel(other - 1)))
+    return;
+
+  const size_t gap_end = offer.text.size(), typed_end = gap_end + typed.size(),
+               end = typed_end + (is_bullet_again ? 0 : 1);
+  const std::vector<CJXQPVT_Word> words = LabelWords({offer.section, 0, -1}, end);
+  if (words.size() < end) return;
+  const bool is_same = typed == label || (typed.size() == 1 && base::IsBullet(typed[0]) &&
+                                          (base::IsBullet(label[0]) || IsPrivateUseChar(label[0])));
+  std::vector<CJXQPVT_Word> kept;
+  const auto keep = [&](size_t first, size_t last) {
+    kept.insert(kept.end(), words.begin() + static_cast<int>(first), words.begin() + static_cast<int>(last));
+  };
+  is_same ? keep(0, label.size()) : keep(gap_end, typed_end);
+  has_gap || is_same ? keep(label.size(), gap_end) : keep(typed_end, end);
+
+  const int caret = GetCaretIndex() - static_cast<int>(end - kept.size());
+  BeginGroupUndo();
+  if (!is_same) CountBack(caret_.section, offer, {label, above});
+  Replace(
+      {{offer.section, 0, -1}, words.back().place}, [&](const Place& at) { return InsertRecords(at, kept); },
+      Fit::Grow);
+  EndGroupUndo();
+  offered_label_.reset();
+  SetCaretByIndex(caret);
+}
+
+// The items that were counted on when the label was offered get their old numbers.
+void CJXQ_Edit::CountBack(int section, const std::optional<OfferedLabel>& offer, const CountedLabel& label) {
+  const std::optional<ItemsBelow> below =
+      FindItemsBelow(section, {GetNextLabel(label.label, label.above), label.label});
+  if (!below) return;
+  std::vector<int> items = below->items;
+  if (offer) items.resize(std::min(items.size(), offer->counted_on));
+  Renumber(items, label);
 }
 
 // Returns the first `count` words of a paragraph.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/model/table_axis.h"
@@ -12,13 +13,25 @@
 using CalcOperator = CJXQPDF_TableCellCalcOperator;
 using base::Axis;
 
+// Lines may be one paragraph, such as those of two prices.
+static std::u16string TextInLines(std::span<const CJXQPVT_Word> words) {
+  std::u16string text;
+  for (size_t i = 0; i < words.size(); ++i) {
+    const CJXQPVT_WordPlace &place = words[i].place, &last = words[i > 0 ? i - 1 : 0].place;
+    if (place.line != last.line || place.section != last.section) text += u'\n';
+    text += words[i].character;
+  }
+  return text;
+}
+
 CalcOperator::CellNumbers CalcOperator::CollectCellNumbers(const CJXQPDF_TableEditor::Cells& cells) const {
   CellNumbers found;
   for (const TableCellPtr& cell : cells) {
     const size_t before = found.numbers.size();
     for (const auto& content : cell->GetContents()) {
-      const std::u16string text = editor_.GetContentText(*content);
-      for (const std::u16string& word : editors::SplitWords(text)) {
+      std::vector<CJXQPVT_Word> words;
+      editor_.GetContentText(*content, &words);
+      for (const std::u16string& word : editors::SplitWords(TextInLines(words))) {
         std::optional<std::string> number = editors::FindNumber(word);
         if (!number) continue;
         found.numbers.push_back(std::move(*number));

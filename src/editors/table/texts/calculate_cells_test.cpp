@@ -44,7 +44,8 @@ TEST(TableCalculation, ReadsAndWritesNumbersAsTheTableDoes) {
   } cases[] = {{"1.045,50", "52,35", "1097,85|"},
                {"1 045,50", "52,35", "1097,85|"},
                {"-1 000 045 EUR", "5", "-1000040|"},
-               {"2024 100", "5 17", "2146|"}};
+               {"2024 100", "5 17", "2146|"},
+               {"250) Tj 0 -12 Td (300", "120", "670|"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.first);
     test::TableSession session({{c.first, c.second, ""}});

@@ -5,6 +5,7 @@
 #include "base/ascii.h"
 #include "base/text/unicode_classes.h"
 #include "editors/table/texts/decimal_text.h"
+#include "pdf/edit/text/text_breaks.h"
 
 namespace editors {
 
@@ -24,8 +25,10 @@ std::vector<std::u16string> SplitWords(std::u16string_view text) {
   std::vector<std::u16string> words;
   std::u16string_view last;
   for (auto begin = text.begin();;) {
+    const auto gap = begin;
     begin = std::find_if_not(begin, text.end(), is_space);
     if (begin == text.end()) return words;
+    if (std::any_of(gap, begin, pdf::IsBreakUnit)) last = {};
     const auto end = std::find_if(begin, text.end(), is_space);
     const std::u16string_view word(begin, end);
     if (GoesOnWithThousands(last, word)) {

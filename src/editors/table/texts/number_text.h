@@ -10,7 +10,7 @@
 
 namespace editors {
 
-// Blanks between thousands part no words.
+// Blanks between thousands part no words, but the ends of lines do.
 std::vector<std::u16string> SplitWords(std::u16string_view text);
 // Tells whether the number at the start of a word is written as in "45,50" or "1.234,5". In "1,234" the comma
 // parts thousands.
