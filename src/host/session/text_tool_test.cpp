@@ -974,18 +974,18 @@ TEST_P(GrowingText, GetsNewItemsLikeTheOthers) {
 TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   const struct {
     const char *what, *column;
-    char16_t label;  // the first sign of the new line
-  } cases[] = {{"the list goes on there", "(3. Ale) Tj 0 -14 Td (4. Rice) Tj", u'Z'},
-               {"a list of its own", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj", u'3'}};
+    float place;  // of the new text, which may stand behind a number
+  } cases[] = {{"the list goes on there", "(3. Ale) Tj 0 -14 Td (4. Rice) Tj", 50},
+               {"a list of its own", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj", 63.3f}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     host.reset();
-    Open("BT /F 12 Tf 50 500 Td (1. Tea) Tj 0 -14 Td (2. Figs) Tj ET BT /F 12 Tf 250 500 Td " +
+    Open("BT /F 12 Tf 50 500 Td (1. Tea) Tj 0 -14 Td (2. Figs) Tj ET BT /F 12 Tf 250 300 Td " +
          std::string(c.column) + " ET");
     host->Click(0, {75, 489});
     host->Press(pdf::key::kEnd);
     host->Type(u"\nZebu");
-    EXPECT_NEAR(PlaceOf(c.label).x, 50, 0.1);
+    EXPECT_NEAR(PlaceOf(u'Z').x, c.place, 0.1);
   }
 }
 

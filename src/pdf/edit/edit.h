@@ -449,6 +449,7 @@ class CJXQ_Edit {
     size_t counted_on = 0;     // so many items below
   };
   void PreferTypedLabel(const OfferedLabel& offer);
+  bool GoesOnFromAbove(std::u16string_view label, int section);
   void CountBack(int section, const std::optional<OfferedLabel>& offer, const CountedLabel& label);
   std::vector<CJXQPVT_Word> LabelWords(const Place& begin, size_t count);
   void Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::u16string_view label);

@@ -64,13 +64,13 @@ size_t FindSectionNumber(std::u16string_view paragraph) {
   return FormOf(paragraph.substr(0, end)).starts_with(u"0.0") ? end : 0;
 }
 
-// "§ 2", "€ 20" and "& Co" are text.
-bool CanOpenItems(char16_t sign, std::u16string_view text) {
+// "§ 2", "€ 20" and "& Co" are text, and so is "+ 49 30 1234".
+bool CanOpenItems(char16_t sign, bool is_before_number) {
   constexpr std::u16string_view kSigns = u"*\u00B7";
   const base::CharClass kind = GetCharClass(sign);
   const bool is_symbol = kind == base::CharClass::MathSymbol || kind == base::CharClass::OtherSymbol;
   return base::IsBulletOrBox(sign) || IsPrivateUseChar(sign) || kind == base::CharClass::Dash ||
-         kSigns.find(sign) != kSigns.npos || (is_symbol && !text.empty() && !base::IsAsciiDigit(text[0]));
+         kSigns.find(sign) != kSigns.npos || (is_symbol && !is_before_number);
 }
 
 std::u16string_view FirstWordOf(std::u16string_view text) { return text.substr(0, text.find(u' ')); }
@@ -83,7 +83,7 @@ std::u16string_view WithoutBlanksBefore(std::u16string_view text) {
 bool IsLabelToo(std::u16string_view word, std::u16string_view label, std::u16string_view label_above) {
   const std::u16string form = FormOf(word);
   if (word == label || (word.size() > 1 && form == FormOf(label))) return true;
-  if (word.size() == 1 && !base::IsAsciiDigit(word[0])) return CanOpenItems(word[0], {});
+  if (word.size() == 1 && !base::IsAsciiDigit(word[0])) return CanOpenItems(word[0], /*is_before_number=*/false);
   if (form == u"A.") return word.size() > 2 && ReadRomanNumber(LettersOf(word)) > 0;
   if (form == u"a." && word.size() == 2) return word == u"a." || word == u"i.";
   if (FindSectionNumber(word) > 0) {  // "2.1" below "2."
@@ -133,7 +133,7 @@ size_t FindNumberLabel(int list_kind, std::u16string_view paragraph) {
 
 std::u16string GetNextLabel(std::u16string_view label, std::u16string_view above) {
   std::u16string next(label);
-  if (label.size() == 1) return next;
+  if (label.size() == 1 && !base::IsAsciiDigit(label[0])) return next;
   auto digit = std::find_if(next.rbegin(), next.rend(), [](char16_t c) { return base::IsAsciiDigit(c); });
   if (digit == next.rend()) {
     const std::u16string_view letters = LettersOf(label), letters_above = LettersOf(above);
@@ -177,8 +177,11 @@ std::u16string CJXQ_Edit::GetItemLabel(int section) {
     return paragraph.substr(0, 1);
   const size_t gap = paragraph.find(u' ');
   const std::u16string label = paragraph.substr(0, gap);
-  const bool is_label = gap != std::u16string::npos && base::IsListLabel(label);
-  if (is_label && (gap > 1 || CanOpenItems(label[0], WithoutBlanksBefore(paragraph.substr(1))))) return label;
+  if (gap != std::u16string::npos && base::IsListLabel(label)) {
+    const size_t text = paragraph.find_first_not_of(u' ', gap);
+    const bool is_before_number = text != std::u16string::npos && IsNumberChar(paragraph[text]);
+    if (gap > 1 || CanOpenItems(label[0], is_before_number)) return label;
+  }
   if (label == u"o" && HasWideGapBehind(section, 1)) return label;  // a ring
   // Japanese text follows its bullet without a blank.
   constexpr char16_t kMiddleDot = u'\u30FB';
@@ -320,6 +323,18 @@ void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {
   }
 }
 
+// "B." goes on from "A.", and "Art. 2" from "Art. 1", whatever stands between them.
+bool CJXQ_Edit::GoesOnFromAbove(std::u16string_view label, int section) {
+  if (base::MajorClassOf(label.back()) == base::MajorClass::Letter) return false;
+  while (--section >= 0) {
+    const Place begin{section, 0, -1};
+    const std::u16string text = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+    const std::u16string_view word = FirstWordOf(text);
+    if (!word.empty() && (word == label || GetNextLabel(word, {}) == label)) return true;
+  }
+  return false;
+}
+
 // A label that somebody types or pastes takes the place of the offered one, and the gap behind that.
 void CJXQ_Edit::PreferTypedLabel(const OfferedLabel& offer) {
   const auto text_of = [&](int section) {
@@ -336,9 +351,8 @@ void CJXQ_Edit::PreferTypedLabel(const OfferedLabel& offer) {
   // Whoever lists floors or dates begins all items with a number.
   const int other = FindItemWith(offer.section - 1);
   const std::u16string above = GetItemLabel(other), text_above = text_of(other).substr(above.size());
-  if (!IsLabelToo(typed, label, above) ||
-      IsLabelToo(FirstWordOf(WithoutBlanksBefore(text_above)), above, GetItemLabel(other - 1)))
-    return;
+  if (IsLabelToo(FirstWordOf(WithoutBlanksBefore(text_above)), above, GetItemLabel(other - 1))) return;
+  if (!IsLabelToo(typed, label, above) && !GoesOnFromAbove(typed, offer.section)) return;
 
   const size_t gap_end = offer.text.size(), typed_end = gap_end + typed.size(),
                end = typed_end + (is_bullet_again ? 0 : 1);
