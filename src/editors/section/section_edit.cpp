@@ -476,7 +476,8 @@ bool Section::HasLabelElsewhere(std::u16string_view label) {
     if (!object->IsText() || std::ranges::find(own, object.get()) != own.end()) return false;
     const CJXQ_WideString text = object->AsText()->GetUnicodeText();
     const std::u16string_view letters = text;
-    return letters.starts_with(label) && !IsNumberChar(letters.size() > label.size() ? letters[label.size()] : 0);
+    return letters.starts_with(label) &&
+           !IsNumberChar(letters.size() > label.size() ? letters[label.size()] : 0);
   });
 }
 

@@ -974,9 +974,9 @@ TEST_P(GrowingText, GetsNewItemsLikeTheOthers) {
 TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   const struct {
     const char *what, *column;
-    float place;  // of the new text, which may stand behind a number
-  } cases[] = {{"the list goes on there", "(3. Ale) Tj 0 -14 Td (4. Rice) Tj", 50},
-               {"a list of its own", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj", 63.3f}};
+    bool has_number;
+  } cases[] = {{"the list goes on there", "(3. Ale) Tj 0 -14 Td (4. Rice) Tj", false},
+               {"a list of its own", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj", true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     host.reset();
@@ -985,7 +985,11 @@ TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
     host->Click(0, {75, 489});
     host->Press(pdf::key::kEnd);
     host->Type(u"\nZebu");
-    EXPECT_NEAR(PlaceOf(u'Z').x, c.place, 0.1);
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    const std::u16string text = ReopenedPage(*saved).Text();
+    EXPECT_NE(text.find(u"Zebu"), text.npos);
+    EXPECT_EQ(text.find(u"3.Zebu") != text.npos, c.has_number);
   }
 }
 

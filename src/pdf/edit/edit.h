@@ -438,7 +438,8 @@ class CJXQ_Edit {
     std::vector<int> items;
     CountedLabel next;  // which would stand below them
   };
-  // Returns the items that count on from `next` below a section; nothing if they could not have other numbers.
+  // Returns the items that count on from `next` below a section; nothing if they could not have other
+  // numbers.
   std::optional<ItemsBelow> FindItemsBelow(int section, CountedLabel next);
   bool GoesOnElsewhere(const CountedLabel& next);
   void Renumber(const std::vector<int>& items, CountedLabel next);

@@ -83,7 +83,8 @@ std::u16string_view WithoutBlanksBefore(std::u16string_view text) {
 bool IsLabelToo(std::u16string_view word, std::u16string_view label, std::u16string_view label_above) {
   const std::u16string form = FormOf(word);
   if (word == label || (word.size() > 1 && form == FormOf(label))) return true;
-  if (word.size() == 1 && !base::IsAsciiDigit(word[0])) return CanOpenItems(word[0], /*is_before_number=*/false);
+  if (word.size() == 1 && !base::IsAsciiDigit(word[0]))
+    return CanOpenItems(word[0], /*is_before_number=*/false);
   if (form == u"A.") return word.size() > 2 && ReadRomanNumber(LettersOf(word)) > 0;
   if (form == u"a." && word.size() == 2) return word == u"a." || word == u"i.";
   if (FindSectionNumber(word) > 0) {  // "2.1" below "2."
@@ -296,7 +297,8 @@ std::optional<CJXQ_Edit::ItemsBelow> CJXQ_Edit::FindItemsBelow(int section, Coun
       if (below.next.label.empty()) return std::nullopt;
     } else if (form_of_label == form) {
       break;
-    } else if (form_of_label.starts_with(u"0.0") && form.starts_with(u'0') && form_of_label.size() > form.size()) {
+    } else if (form_of_label.starts_with(u"0.0") && form.starts_with(u'0') &&
+               form_of_label.size() > form.size()) {
       return std::nullopt;
     }
   }
@@ -306,7 +308,8 @@ std::optional<CJXQ_Edit::ItemsBelow> CJXQ_Edit::FindItemsBelow(int section, Coun
 // Another column may go on with the next number. A list of its own has the one before, too.
 bool CJXQ_Edit::GoesOnElsewhere(const CountedLabel& next) {
   return next.label != next.above && operation_notify_enabled_ && operation_notify_ &&
-         operation_notify_->HasLabelElsewhere(next.label) && !operation_notify_->HasLabelElsewhere(next.above);
+         operation_notify_->HasLabelElsewhere(next.label) &&
+         !operation_notify_->HasLabelElsewhere(next.above);
 }
 
 void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {
