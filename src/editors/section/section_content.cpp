@@ -16,6 +16,7 @@
 #include "editors/section/block_lines.h"
 #include "editors/section/column_gaps.h"
 #include "editors/section/justified_text.h"
+#include "editors/section/lone_lines.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
@@ -596,6 +597,10 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   std::vector<LineJoint> joints = FindJoints(shown, note_text);
   joints.resize(block.lines.size());
 
+  const CJXQ_Matrix to_upright =
+      MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
+  if (!is_note && !section.IsVertical()) editors::AlignByPage(block, *page, to_upright);
+
   // ---- Which lines go on in the next one? ----
   const bool is_left = std::ranges::all_of(
       block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
@@ -603,13 +608,13 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   const float least_distance = pdf::LeastLineDistance(block);
   std::vector<pdf::RoomForPicture> pictures;
   std::vector<editors::WideGap> gaps(assembled.size());
+  std::vector<bool> are_lone(assembled.size());
   if (!is_note && !section.IsVertical()) {
-    const CJXQ_Matrix to_upright =
-        MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
     pictures = editors::FindRoomForPictures(block, *page, to_upright);
     std::vector<Words*> words;
     for (Line& line : assembled) words.push_back(&line.words);
     gaps = editors::FindWideGaps(words, FindTextsAround(block, *page, to_upright));
+    are_lone = editors::FindLoneLines(block, *page, to_upright);
   }
   const TextBoxBlock whole = pictures.empty() ? TextBoxBlock() : editors::WithoutPictures(block, pictures);
   const TextBoxBlock& full = pictures.empty() ? block : whole;
@@ -629,7 +634,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     has_leader |= leads && !is_before_column;
     are_rows &= is_before_column;
     const bool ends = is_note ? joints[i].breaks > 0
-                              : leads || has_entries || editors::EndsParagraph(full, i, least_distance) ||
+                              : leads || has_entries || are_lone[i] ||
+                                    editors::EndsParagraph(full, i, least_distance) ||
                                     IsOpeningPunctuation(words.back().character);
     int empty_before = 0;
     if (std::exchange(ended, ends)) {

@@ -8,6 +8,7 @@
 #include "editors/section/annotations_on_text.h"
 #include "editors/section/controller/page_items.h"
 #include "editors/section/controller/section_controller.h"
+#include "editors/section/lone_lines.h"
 #include "editors/section/moving.h"
 #include "editors/section/room_below.h"
 #include "pdf/annot/annotation_entries.h"
@@ -350,27 +351,10 @@ bool Section::FillCell(float begin, float end, pdf::TextAlignment alignment) {
 
 namespace {
 
-struct Margins {
-  float left, right;
-};
-
 constexpr float kSameMargin = 1.5f;  // margins are those of texts, by their ink
 
 std::span<const CJXQ_FloatRect> TextsOf(const editors::Surroundings& around) {
   return std::span(around.rects).first(around.text_count);
-}
-
-// Lines that may run on end below or above the longest of the page, or as far from its edge as others begin.
-// What stands further in than any margin doesn't tell where that is.
-Margins MarginsOf(const CJXQ_FloatRect& text, const editors::Surroundings& around,
-                  const CJXQ_FloatRect& page) {
-  constexpr float kWidest = 0.125f;  // of the page
-  float left = std::min(text.left, page.left + kWidest * page.Width()), right = page.left;
-  for (const CJXQ_FloatRect& other : TextsOf(around)) {
-    left = std::min(left, other.left);
-    right = std::max(right, other.right);
-  }
-  return {left, std::max(right, page.right - std::max(left - page.left, 0.0f))};
 }
 
 // Two justified paragraphs tell where the column of a line ends; infinite without them.
@@ -387,24 +371,51 @@ float EndOfColumn(const CJXQ_FloatRect& line, const editors::Surroundings& aroun
   return is_justified ? ends[0] : std::numeric_limits<float>::infinity();
 }
 
-bool StandsFurtherIn(const Margins& margins, const CJXQ_FloatRect& line) {
+bool StandsFurtherIn(const editors::Margins& margins, const CJXQ_FloatRect& line) {
   return line.left - margins.left > line.Height();
 }
 
-// A title in the middle of the page, or of its text, rather than a line that begins at the left.
-bool IsCentredBetween(const Margins& margins, const CJXQ_FloatRect& page, const CJXQ_FloatRect& line) {
-  const auto is_middle = [&](float x) { return std::abs(x - line.Center().x) < kSameMargin; };
-  return StandsFurtherIn(margins, line) &&
-         (is_middle(std::midpoint(margins.left, margins.right)) || is_middle(page.Center().x));
+// The next texts above and below that share some of the width.
+std::vector<CJXQ_FloatRect> NextTexts(const CJXQ_FloatRect& line, std::span<const CJXQ_FloatRect> texts) {
+  std::optional<CJXQ_FloatRect> above, below;
+  for (const CJXQ_FloatRect& text : texts) {
+    if (text.right <= line.left || text.left >= line.right) continue;
+    if (text.Center().y > line.top && (!above || text.bottom < above->bottom)) above = text;
+    if (text.Center().y < line.bottom && (!below || text.top > below->top)) below = text;
+  }
+  std::vector<CJXQ_FloatRect> next;
+  if (above) next.push_back(*above);
+  if (below) next.push_back(*below);
+  return next;
 }
 
-// A date or an amount at the right margin, rather than the longest line of a column there.
-bool EndsAtMargin(const Margins& margins, const CJXQ_FloatRect& line, const editors::Surroundings& around) {
+// A title in the middle of the page, of its text, or of what stands above or below it, rather than a line that
+// begins at the left.
+bool IsCentredBetween(const editors::Margins& margins, const CJXQ_FloatRect& page, const CJXQ_FloatRect& line,
+                      const editors::Surroundings& around) {
+  const auto is_middle = [&](float x) { return std::abs(x - line.Center().x) < kSameMargin; };
+  const auto is_centred_with = [&](const CJXQ_FloatRect& next) {
+    return is_middle(next.Center().x) && std::abs(next.left - line.left) > kSameMargin;
+  };
+  return (StandsFurtherIn(margins, line) &&
+          (is_middle(std::midpoint(margins.left, margins.right)) || is_middle(page.Center().x))) ||
+         std::ranges::any_of(NextTexts(line, TextsOf(around)), is_centred_with);
+}
+
+// A date or an amount at the right margin, rather than the longest line of a column there. The margin is where
+// the lines of the text end that come closest to the edge of the page.
+bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line,
+                  const editors::Surroundings& around) {
+  const std::span<const CJXQ_FloatRect> texts = TextsOf(around);
   const auto only_begins_there = [&](const CJXQ_FloatRect& other) {
     return std::abs(other.left - line.left) < kSameMargin && std::abs(other.right - line.right) > kSameMargin;
   };
-  return StandsFurtherIn(margins, line) && line.right > margins.right - kSameMargin &&
-         std::ranges::none_of(TextsOf(around), only_begins_there);
+  float last = 0;
+  for (const CJXQ_FloatRect& other : texts) last = std::max(last, other.right);
+  const bool ends_with_text = std::abs(last - line.right) < std::max(line.Height(), kSameMargin);
+  return StandsFurtherIn(margins, line) &&
+         (line.right > margins.right - kSameMargin || (ends_with_text && last < line.right + kSameMargin)) &&
+         std::ranges::none_of(texts, only_begins_there);
 }
 
 }  // namespace
@@ -435,9 +446,9 @@ void Section::EndBeforeNeighbours() {
     return is_side ? margin : kBlank * height;
   };
   float begin = page.left, end = runs_on == RunsOn::Lines ? plate.right : std::max(plate.right, page.right);
-  const Margins margins = MarginsOf(text, around, page);
+  const editors::Margins margins = editors::MarginsOf(text, TextsOf(around), page);
   const bool is_single = !table && !is_new && line_count == 1;
-  const bool is_title = is_single && IsCentredBetween(margins, page, text) &&
+  const bool is_title = is_single && IsCentredBetween(margins, page, text, around) &&
                         (runs_on == RunsOn::Lines || runs_on == RunsOn::LinesInCell);
   const bool ends_at_margin =
       is_single && !is_title && runs_on == RunsOn::Lines && EndsAtMargin(margins, text, around);

@@ -87,10 +87,11 @@ CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::ParagraphToBlocks(
     for (TextBoxBlock& block : blocks) block.SetAlignment(pdf::BlockAlignment::Left);
   }
   // Centred lines may only be known as such by the places of several.
-  if (blocks.size() == 1 && !paragraph.is_list && paragraph.lines.size() > 2 && !runs_left) {
+  if (blocks.size() == 1 && !paragraph.is_list && paragraph.lines.size() > 2) {
     TextBoxBlock& block = blocks.front();
-    if (block.alignment == pdf::BlockAlignment::Left)
-      block.SetAlignment(pdf::CommonAlignment(block).value_or(block.alignment));
+    const pdf::BlockAlignment usual = runs_left ? pdf::BlockAlignment::Right : pdf::BlockAlignment::Left;
+    const pdf::BlockAlignment common = pdf::CommonAlignment(block).value_or(usual);
+    if (block.alignment == usual && common != pdf::BlockAlignment::Left) block.SetAlignment(common);
   }
   if (blocks.size() == 1 && paragraph.is_list) {
     blocks.front().flags = 1;

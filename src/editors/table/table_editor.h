@@ -136,7 +136,10 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   // Returns the text of an object in a cell, and its words if asked for. Empty for a picture. Nothing is
   // changed.
   std::u16string GetContentText(Handle& content, std::vector<CJXQPVT_Word>* words = nullptr) const;
-  // Returns the style of the nearest text in the row of the cell. Texts to the left come first.
+  // Of the first text in the cell that has words.
+  std::optional<CJXQPVT_WordProps> GetTextStyle(const Cell& cell) const;
+  // Returns the style of the nearest text in the row of the cell, those to the left first; or in its column,
+  // if each column has a style of its own.
   std::optional<CJXQPVT_WordProps> GetNeighbourTextStyle(Table& table, const Cell& cell);
   bool InsertText(Handle* text, std::u16string_view characters) override;
   bool InsertTextWithFont(Handle* text, std::u16string_view font, std::u16string_view characters) override;

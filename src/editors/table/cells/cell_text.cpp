@@ -12,9 +12,12 @@
 #include "editors/table/table_editor.h"
 #include "editors/text/text_command.h"
 #include "editors/text/text_editor.h"
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
 
 using editors::IsNearZero;
 using editors::SectionOf;
@@ -159,32 +162,59 @@ std::u16string CJXQPDF_TableEditor::GetContentText(Handle& content, std::vector<
   return text;
 }
 
+// Fonts don't count: a letter that one of them lacks has given the whole text another one.
+static bool LookAlike(const CJXQPVT_WordProps& a, const CJXQPVT_WordProps& b, CPWL_FontMap& fonts) {
+  constexpr float kSameSize = 0.1f;
+  const auto is_bold = [&](const CJXQPVT_WordProps& props) {
+    const pdf::FontPtr font = fonts.GetFontByIndex(props.font_index);
+    return props.HasStyle(pdf::word_style::kSyntheticBold) || (font && font->GetFace().IsBold());
+  };
+  return std::abs(a.font_size - b.font_size) < kSameSize && a.fill_color == b.fill_color &&
+         is_bold(a) == is_bold(b);
+}
+
+std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetTextStyle(const Cell& cell) const {
+  for (const HandlePtr& content : cell.GetContents()) {
+    std::vector<CJXQPVT_Word> words;
+    GetContentText(*content, &words);
+    if (!words.empty()) return editors::TypingProps(words.front().props);
+  }
+  return {};
+}
+
 std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetNeighbourTextStyle(Table& table, const Cell& cell) {
-  Cells neighbours, column;
+  Cells row, column;
   table.ForEachCell([&](const TableCellPtr& other) {
     if (other->row == cell.row) {
-      neighbours.push_back(other);
+      row.push_back(other);
     } else if (other->column == cell.column) {
       column.push_back(other);
     }
   });
-  // The nearest first: those to the left, those to the right, then those above and below. A row may be new;
-  // the head of a column looks different from what stands below it.
-  const auto first_to_the_right = std::ranges::find_if(
-      neighbours, [&](const TableCellPtr& other) { return other->column > cell.column; });
-  std::reverse(neighbours.begin(), first_to_the_right);
+  // The nearest first: those to the left, then those to the right; those above, then those below. A row may be
+  // new; the head of a column looks different from what stands below it.
+  const auto first_to_the_right =
+      std::ranges::find_if(row, [&](const TableCellPtr& other) { return other->column > cell.column; });
+  std::reverse(row.begin(), first_to_the_right);
   std::ranges::stable_sort(column, {}, [&](const TableCellPtr& other) {
     return std::pair(other->row == 0, std::abs(other->row - cell.row));
   });
-  std::ranges::move(column, std::back_inserter(neighbours));
-  for (const TableCellPtr& neighbour : neighbours) {
-    for (const HandlePtr& content : neighbour->GetContents()) {
-      std::vector<CJXQPVT_Word> words;
-      GetContentText(*content, &words);
-      if (!words.empty()) return editors::TypingProps(words.front().props);
+  const auto find_style = [&](const Cells& cells) {
+    std::pair<TableCellPtr, std::optional<CJXQPVT_WordProps>> found;
+    for (const TableCellPtr& other : cells) {
+      found = {other, GetTextStyle(*other)};
+      if (found.second) break;
     }
-  }
-  return {};
+    return found;
+  };
+  const auto [beside, style_beside] = find_style(row);
+  const auto [above, style_above] = find_style(column);
+  if (!style_beside || !style_above) return style_beside ? style_beside : style_above;
+  // Where the text beside looks as its own column does, each column has its look, such as names in bold.
+  const TableCellPtr model = above->row > 0 ? table.CellAt(above->row, beside->column) : nullptr;
+  const std::optional<CJXQPVT_WordProps> style_of_model = model ? GetTextStyle(*model) : std::nullopt;
+  CPWL_FontMap& fonts = table.page->GetSDKDocument().FormFillGetOrCreateFontMap();
+  return style_of_model && LookAlike(*style_beside, *style_of_model, fonts) ? style_above : style_beside;
 }
 
 IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::CreateCellText(Table& table, Cell& cell, CJXQ_PointF point,

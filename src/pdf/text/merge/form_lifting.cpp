@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 
 #include "pdf/core/objects/object.h"
 #include "pdf/page/form_object.h"
@@ -38,17 +39,30 @@ bool HasGround(const CJXQPDF_PageObjects& content, size_t index) {
   });
 }
 
+// Most forms are clipped to a box far around their texts.
+bool Cuts(const CJXQPDF_ClipPath& clip, const CJXQPDF_TextObject& text) {
+  if (clip.IsNull()) return false;
+  const auto is_rect = [](const auto* entry) { return entry->path.AsRect().has_value(); };
+  return !clip->text_groups.empty() || !std::ranges::all_of(clip->paths.FromBottom(), is_rect) ||
+         !clip.GetClipBox().ContainsRect(text.GetPaintedBox());
+}
+
 void FoldInForms(CJXQPDF_TextObject& text, const pdf::FormNesting& nesting) {
   CJXQPDF_ExtGStateData& state = text.general_state.GetModify();
   state.fill_alpha *= nesting.fill_alpha;
   state.stroke_alpha *= nesting.stroke_alpha;
-  if (nesting.matrix.IsIdentity()) return;
-
-  if (!text.clip_path.IsNull()) text.clip_path.Transform(nesting.matrix);
-  text.Transform(nesting.matrix);
-  if (!text.stroke_style.IsNull()) {
-    float& width = text.stroke_style.GetModify().line_width;
-    width = nesting.matrix.TransformDistance(width);
+  if (!nesting.matrix.IsIdentity()) {
+    if (!text.clip_path.IsNull()) text.clip_path.Transform(nesting.matrix);
+    text.Transform(nesting.matrix);
+    if (!text.stroke_style.IsNull()) {
+      float& width = text.stroke_style.GetModify().line_width;
+      width = nesting.matrix.TransformDistance(width);
+    }
+  }
+  if (Cuts(nesting.clip, text)) {
+    CJXQPDF_ClipPath clip = nesting.clip;
+    pdf::AppendClip(std::exchange(text.clip_path, {}), {}, clip);
+    text.clip_path = std::move(clip);
   }
 }
 
@@ -82,6 +96,18 @@ bool TextCoveredLater(const CJXQPDF_PageObjects& content, size_t index) {
 }
 
 namespace pdf {
+
+void AppendClip(CJXQPDF_ClipPath inner, const CJXQ_Matrix& matrix, CJXQPDF_ClipPath& clip) {
+  if (inner.IsNull()) return;
+  if (!matrix.IsIdentity()) inner.Transform(matrix);
+  if (clip.IsNull()) {
+    clip = std::move(inner);
+    return;
+  }
+  for (const auto* const entry : inner->paths.FromBottom())
+    clip.AppendPath(entry->path, entry->rule, /*merge=*/false);
+  for (const auto* const group : inner->text_groups.FromBottom()) clip.AppendTexts(*group);
+}
 
 // Covered text goes before the form, so that it stays covered; that of nested forms to the very end. Nothing
 // if it would look different at either place.

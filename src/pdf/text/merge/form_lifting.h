@@ -15,6 +15,9 @@ bool TextCoveredLater(const CJXQPDF_PageObjects& content, size_t index);
 
 namespace pdf {
 
+// What both leave visible. `matrix` leads from the space of `inner` to that of `clip`.
+void AppendClip(CJXQPDF_ClipPath inner, const CJXQ_Matrix& matrix, CJXQPDF_ClipPath& clip);
+
 // Lifts the texts of one form in their drawing order.
 class FormLifter {
  public:

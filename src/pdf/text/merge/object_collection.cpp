@@ -89,7 +89,8 @@ void AddGridRules(const CJXQPDF_PathObject& path, const CJXQ_Matrix& upright,
 }
 
 pdf::FormNesting Enter(CJXQPDF_FormObject& form, const pdf::FormNesting& outer) {
-  pdf::FormNesting inner{&form, form.matrix * outer.matrix, outer.fill_alpha, outer.stroke_alpha};
+  pdf::FormNesting inner{&form, form.matrix * outer.matrix, outer.fill_alpha, outer.stroke_alpha, outer.clip};
+  pdf::AppendClip(form.clip_path, outer.matrix, inner.clip);
   if (form.form && form.form->GetTransparency().group) {  // else its objects have inherited the opacity
     inner.fill_alpha *= RoundToByte(form.general_state.GetFillAlpha());
     inner.stroke_alpha *= RoundToByte(form.general_state.GetStrokeAlpha());

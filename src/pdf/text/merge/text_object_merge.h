@@ -7,6 +7,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "pdf/page/state/clip_path.h"
 #include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/merge_records.h"
 
@@ -30,6 +31,7 @@ struct FormNesting {
   CJXQ_Matrix matrix;
   float fill_alpha = 1;
   float stroke_alpha = 1;
+  CJXQPDF_ClipPath clip = {};  // of them all, where the outermost stands
 };
 
 // Returns whether the host has told the engine that it edits pages.

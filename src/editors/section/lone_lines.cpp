@@ -1,0 +1,132 @@
+#include "editors/section/lone_lines.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editors/section/word_order.h"
+#include "pdf/page/page.h"
+#include "pdf/page/path_edges.h"
+#include "pdf/page/text_object.h"
+#include "pdf/text/merge/first_words.h"
+#include "pdf/text/merge/group_scripts.h"
+#include "pdf/text/merge/paragraph_split.h"
+
+namespace editors {
+namespace {
+
+using pdf::BlockAlignment;
+
+// How far the lines of a row may reach, to the texts and upright rules beside them.
+struct FreeRow {
+  float begin, end;
+
+  void StopAt(const CJXQ_FloatRect& rect, const CJXQ_FloatRect& line) {
+    constexpr float kTouching = 1;
+    const float shared = line.Height() / 4;
+    if (rect.bottom > line.top - shared || rect.top < line.bottom + shared) return;
+    if (rect.right < line.left + kTouching) begin = std::max(begin, rect.right);
+    if (rect.left > line.right - kTouching) end = std::min(end, rect.left);
+  }
+};
+
+FreeRow FindFreeRow(const CJXQ_FloatRect& line, const Margins& margins, const CJXQPDF_Page& page,
+                    const CJXQ_Matrix& to_upright) {
+  FreeRow row = {margins.left, margins.right};
+  for (const auto& object : page.GetObjects()) {
+    if (object->IsText()) {
+      row.StopAt(to_upright.TransformRect(object->GetPaintedBox()), line);
+    } else if (object->IsPath()) {
+      for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*object->AsPath(), to_upright)) {
+        if (edge.Width() < edge.Height()) row.StopAt(edge, line);
+      }
+    }
+  }
+  return row;
+}
+
+std::vector<CJXQ_FloatRect> FindTexts(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
+  std::vector<CJXQ_FloatRect> texts;
+  for (const auto& object : page.GetObjects()) {
+    if (object->IsText()) texts.push_back(to_upright.TransformRect(object->GetPaintedBox()));
+  }
+  return texts;
+}
+
+// Three or more lines, of which all but the last are nearly full. Names and dates are shorter.
+bool IsRunningText(std::span<const TextBoxLine> lines) {
+  constexpr size_t kLeastLines = 3;
+  constexpr float kLeastWidth = 16;  // in font sizes
+  constexpr float kNearlyFull = 0.7f;
+  if (lines.size() < kLeastLines) return false;
+  float width = 0;
+  for (const TextBoxLine& line : lines) width = std::max(width, line.rect.Width());
+  return width > kLeastWidth * lines[0].average_font_size &&
+         std::ranges::all_of(lines.first(lines.size() - 1), [&](const TextBoxLine& line) {
+           return line.rect.Width() > kNearlyFull * width;
+         });
+}
+
+}  // namespace
+
+Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> others,
+                  const CJXQ_FloatRect& page) {
+  constexpr float kWidest = 0.125f;  // of the page
+  float left = std::min(text.left, page.left + kWidest * page.Width()), right = page.left;
+  for (const CJXQ_FloatRect& other : others) {
+    left = std::min(left, other.left);
+    right = std::max(right, other.right);
+  }
+  return {left, std::max(right, page.right - std::max(left - page.left, 0.0f))};
+}
+
+void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
+  constexpr float kSame = 1.5f;
+  const std::vector<TextBoxLine>& lines = block.lines;
+  const auto starts_left = [](const TextBoxLine& line) { return line.alignment == BlockAlignment::Left; };
+  if (lines.size() < 2 || !std::ranges::all_of(lines, starts_left)) return;
+  bool have_middle = true, have_end = true;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    const CJXQ_FloatRect &line = lines[i - 1].rect, &next = lines[i].rect;
+    if (std::abs(line.left - next.left) < kSame) return;
+    have_middle = have_middle && std::abs(line.Center().x - next.Center().x) < kSame;
+    have_end = have_end && std::abs(line.right - next.right) < kSame;
+  }
+  if (!have_middle && !have_end) return;
+  const auto begins_there = [&](const CJXQ_FloatRect& text) {
+    const bool is_outside = text.Center().y > block.rect.top || text.Center().y < block.rect.bottom;
+    return is_outside && std::abs(text.left - block.rect.left) < kSame;
+  };
+  if (std::ranges::any_of(FindTexts(page, to_upright), begins_there)) return;
+  block.SetAlignment(have_middle ? BlockAlignment::Centred : BlockAlignment::Right);
+}
+
+std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
+                                const CJXQ_Matrix& to_upright) {
+  const std::vector<TextBoxLine>& lines = block.lines;
+  std::vector<bool> are_lone(lines.size());
+  const auto stands_free = [](const TextBoxLine& line) {
+    return line.alignment == BlockAlignment::Centred ||
+           (line.alignment == BlockAlignment::Right &&
+            !GroupHasScript(line.objects, pdf::script_class::kArabic));
+  };
+  if (lines.size() < 2 || !std::ranges::all_of(lines, stands_free)) return are_lone;
+
+  const Margins margins =
+      MarginsOf(block.rect, FindTexts(page, to_upright), to_upright.TransformRect(page.GetBBox()));
+  const float least_distance = pdf::LeastLineDistance(block);
+  for (size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
+    for (end = begin + 1; end < lines.size() && !EndsParagraph(block, end - 1, least_distance);) ++end;
+    if (IsRunningText(std::span(lines).subspan(begin, end - begin))) continue;
+    for (size_t i = begin; i + 1 < end; ++i) {
+      const CJXQ_FloatRect& line = lines[i].rect;
+      const FreeRow row = FindFreeRow(line, margins, page, to_upright);
+      const float before = line.left - row.begin, behind = row.end - line.right;
+      const float room =
+          lines[i].alignment == BlockAlignment::Centred ? 2 * std::min(before, behind) : before;
+      are_lone[i] = room > pdf::FindFirstWord(lines[i + 1]).WidthWithBlank();
+    }
+  }
+  return are_lone;
+}
+
+}  // namespace editors

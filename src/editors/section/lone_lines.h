@@ -1,0 +1,32 @@
+#pragma once
+
+// Centred lines, and those set to the right: titles, invitations, the sender of a letter, the labels of sums.
+
+#include <span>
+#include <vector>
+
+#include "pdf/page/fwd.h"
+#include "pdf/text/merge/merge_records.h"
+
+namespace editors {
+
+struct Margins {
+  float left, right;
+};
+
+// Lines that may run on end below or above the longest of the page, or as far from its edge as others begin.
+// What stands further in than any margin doesn't tell where that is.
+Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> others,
+                  const CJXQ_FloatRect& page);
+
+// Lines that were taken for a paragraph at the left, but all have the same middle, or the same end, become
+// centred or set to the right. Nothing else on the page begins where such lines do.
+void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
+
+// Returns the lines that stand for themselves, for the page leaves room for the next word behind them although
+// the block is no wider. There are none in running text, which fills several long lines, and in one that is
+// neither centred nor set to the right. `to_upright` leads from the page to the axes of the block.
+std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
+                                const CJXQ_Matrix& to_upright);
+
+}  // namespace editors
