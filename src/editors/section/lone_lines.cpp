@@ -84,14 +84,15 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
   const std::vector<TextBoxLine>& lines = block.lines;
   const auto starts_left = [](const TextBoxLine& line) { return line.alignment == BlockAlignment::Left; };
   if (lines.size() < 2 || !std::ranges::all_of(lines, starts_left)) return;
+  size_t begin_alike = 0;
   bool have_middle = true, have_end = true;
   for (size_t i = 1; i < lines.size(); ++i) {
     const CJXQ_FloatRect &line = lines[i - 1].rect, &next = lines[i].rect;
-    if (std::abs(line.left - next.left) < kSame) return;
+    begin_alike += std::abs(line.left - next.left) < kSame;
     have_middle = have_middle && std::abs(line.Center().x - next.Center().x) < kSame;
     have_end = have_end && std::abs(line.right - next.right) < kSame;
   }
-  if (!have_middle && !have_end) return;
+  if ((!have_middle && !have_end) || 2 * begin_alike >= lines.size() - 1) return;
   const auto begins_there = [&](const CJXQ_FloatRect& text) {
     const bool is_outside = text.Center().y > block.rect.top || text.Center().y < block.rect.bottom;
     return is_outside && std::abs(text.left - block.rect.left) < kSame;

@@ -274,7 +274,7 @@ void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
 namespace {
 
 // How close the texts of a column come to the rules at its sides. Those that only stand in a wide column tell
-// nothing.
+// nothing. Of a striped table only the row may be known: then all texts between its sides are of the column.
 float MarginOfColumn(const editors::Surroundings& around, const editors::DrawnTable& table, float widest,
                      float usual) {
   constexpr float kTouching = 0.5f;
@@ -283,9 +283,10 @@ float MarginOfColumn(const editors::Surroundings& around, const editors::DrawnTa
     const float room = std::min(text.left - table.cell.left, table.cell.right - text.right);
     if (room >= kTouching) margin = std::min(margin, room);
   };
+  const bool is_row = table.rect.Height() < table.cell.Height() + editors::kRuleReach;
   measure(around.text);
   for (const CJXQ_FloatRect& text : std::span(around.rects).first(around.text_count)) {
-    if (text.bottom > table.rect.bottom && text.top < table.rect.top) measure(text);
+    if (is_row || (text.bottom > table.rect.bottom && text.top < table.rect.top)) measure(text);
   }
   return margin < widest ? margin : usual;
 }
@@ -351,7 +352,8 @@ bool Section::FillCell(float begin, float end, pdf::TextAlignment alignment) {
 
 namespace {
 
-constexpr float kSameMargin = 1.5f;  // margins are those of texts, by their ink
+constexpr float kSeveralLines = 1.7f;  // is higher than a line by so much
+constexpr float kSameMargin = 1.5f;    // margins are those of texts, by their ink
 
 std::span<const CJXQ_FloatRect> TextsOf(const editors::Surroundings& around) {
   return std::span(around.rects).first(around.text_count);
@@ -359,7 +361,6 @@ std::span<const CJXQ_FloatRect> TextsOf(const editors::Surroundings& around) {
 
 // Two justified paragraphs tell where the column of a line ends; infinite without them.
 float EndOfColumn(const CJXQ_FloatRect& line, const editors::Surroundings& around) {
-  constexpr float kSeveralLines = 1.7f;
   std::vector<float> ends;
   for (const CJXQ_FloatRect& other : TextsOf(around)) {
     if (std::abs(other.left - line.left) < kSameMargin && other.right > line.right &&
@@ -402,20 +403,25 @@ bool IsCentredBetween(const editors::Margins& margins, const CJXQ_FloatRect& pag
          std::ranges::any_of(NextTexts(line, TextsOf(around)), is_centred_with);
 }
 
-// A date or an amount at the right margin, rather than the longest line of a column there. The margin is where
-// the lines of the text end that come closest to the edge of the page.
+// A date or an amount at the right margin, or a label above or below others that end there, rather than the
+// longest line of a column. The margin is where the texts end that come closest to the edge of the page.
 bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line,
                   const editors::Surroundings& around) {
   const std::span<const CJXQ_FloatRect> texts = TextsOf(around);
   const auto only_begins_there = [&](const CJXQ_FloatRect& other) {
     return std::abs(other.left - line.left) < kSameMargin && std::abs(other.right - line.right) > kSameMargin;
   };
+  if (!StandsFurtherIn(margins, line) || std::ranges::any_of(texts, only_begins_there)) return false;
   float last = 0;
   for (const CJXQ_FloatRect& other : texts) last = std::max(last, other.right);
-  const bool ends_with_text = std::abs(last - line.right) < std::max(line.Height(), kSameMargin);
-  return StandsFurtherIn(margins, line) &&
-         (line.right > margins.right - kSameMargin || (ends_with_text && last < line.right + kSameMargin)) &&
-         std::ranges::none_of(texts, only_begins_there);
+  const bool is_last = std::abs(last - line.right) < line.Height() && last < line.right + kSameMargin;
+  // The first line of a paragraph may stand further in, and end with the others.
+  const auto only_ends_there = [&](const CJXQ_FloatRect& next) {
+    return next.Height() < kSeveralLines * line.Height() && std::abs(next.right - line.right) < kSameMargin &&
+           std::abs(next.left - line.left) > kSameMargin;
+  };
+  return line.right > margins.right - kSameMargin || is_last ||
+         std::ranges::any_of(NextTexts(line, texts), only_ends_there);
 }
 
 }  // namespace
