@@ -82,23 +82,25 @@ Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> ot
 void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
   constexpr float kSame = 1.5f;
   const std::vector<TextBoxLine>& lines = block.lines;
-  const auto starts_left = [](const TextBoxLine& line) { return line.alignment == BlockAlignment::Left; };
-  if (lines.size() < 2 || !std::ranges::all_of(lines, starts_left)) return;
+  if (lines.size() < 2) return;
   size_t begin_alike = 0;
-  bool have_middle = true, have_end = true;
+  float middles_apart = 0, ends_apart = 0;  // at most, from one line to the next
   for (size_t i = 1; i < lines.size(); ++i) {
     const CJXQ_FloatRect &line = lines[i - 1].rect, &next = lines[i].rect;
     begin_alike += std::abs(line.left - next.left) < kSame;
-    have_middle = have_middle && std::abs(line.Center().x - next.Center().x) < kSame;
-    have_end = have_end && std::abs(line.right - next.right) < kSame;
+    middles_apart = std::max(middles_apart, std::abs(line.Center().x - next.Center().x));
+    ends_apart = std::max(ends_apart, std::abs(line.right - next.right));
   }
-  if ((!have_middle && !have_end) || 2 * begin_alike >= lines.size() - 1) return;
-  const auto begins_there = [&](const CJXQ_FloatRect& text) {
-    const bool is_outside = text.Center().y > block.rect.top || text.Center().y < block.rect.bottom;
-    return is_outside && std::abs(text.left - block.rect.left) < kSame;
-  };
-  if (std::ranges::any_of(FindTexts(page, to_upright), begins_there)) return;
-  block.SetAlignment(have_middle ? BlockAlignment::Centred : BlockAlignment::Right);
+  if (std::min(middles_apart, ends_apart) > kSame || 2 * begin_alike >= lines.size() - 1) return;
+  const auto is_at_left = [](const TextBoxLine& line) { return line.alignment == BlockAlignment::Left; };
+  if (std::ranges::all_of(lines, is_at_left)) {
+    const auto begins_there = [&](const CJXQ_FloatRect& text) {
+      const bool is_outside = text.Center().y > block.rect.top || text.Center().y < block.rect.bottom;
+      return is_outside && std::abs(text.left - block.rect.left) < kSame;
+    };
+    if (std::ranges::any_of(FindTexts(page, to_upright), begins_there)) return;
+  }
+  block.SetAlignment(middles_apart < ends_apart ? BlockAlignment::Centred : BlockAlignment::Right);
 }
 
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,

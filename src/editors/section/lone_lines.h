@@ -19,8 +19,8 @@ struct Margins {
 Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> others,
                   const CJXQ_FloatRect& page);
 
-// Lines that were taken for a paragraph at the left, but all have the same middle, or the same end, become
-// centred or set to the right. Nothing else on the page begins where such lines do.
+// Makes lines centred, or sets them to the right, that all have the same middle or the same end. If they were
+// taken for a paragraph at the left, nothing else on the page may begin where they do.
 void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
 
 // Returns the lines that stand for themselves, for the page leaves room for the next word behind them although

@@ -673,7 +673,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   if (has_free_lines) plate.end = std::max(plate.end, EndOfFreeLines(section));
   plate.end += editors::kRoundedPlaces;
   const bool was_justified = content.paragraphs[0].alignment == pdf::TextAlignment::JustifySpaces;
-  AlignFullLinesLeft(lines, plate, content.paragraphs);
+  if (!stand_alone) AlignFullLinesLeft(lines, plate, content.paragraphs);
   if (!is_note && !has_free_lines && !has_leader && !section.IsVertical() &&
       std::ranges::all_of(content.paragraphs, StartsLeft))
     editors::KeepJustified(OnPage(lines), plate.end, was_justified, content.paragraphs);

@@ -415,10 +415,11 @@ bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line,
   float last = 0;
   for (const CJXQ_FloatRect& other : texts) last = std::max(last, other.right);
   const bool is_last = std::abs(last - line.right) < line.Height() && last < line.right + kSameMargin;
-  // The first line of a paragraph may stand further in, and end with the others.
   const auto only_ends_there = [&](const CJXQ_FloatRect& next) {
-    return next.Height() < kSeveralLines * line.Height() && std::abs(next.right - line.right) < kSameMargin &&
-           std::abs(next.left - line.left) > kSameMargin;
+    constexpr float kMostIndent = 0.25f;  // of the width: a paragraph may begin further in than it goes on
+    const bool has_lines = next.Height() > kSeveralLines * line.Height();
+    return std::abs(next.right - line.right) < kSameMargin &&
+           std::abs(next.left - line.left) > (has_lines ? kMostIndent * next.Width() : kSameMargin);
   };
   return line.right > margins.right - kSameMargin || is_last ||
          std::ranges::any_of(NextTexts(line, texts), only_ends_there);
