@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "editors/section/word_order.h"
 #include "pdf/page/page.h"
@@ -16,22 +17,21 @@ namespace {
 
 using pdf::BlockAlignment;
 
-// How far the lines of a row may reach, to the texts and upright rules beside them.
+// How far a line may reach: to the texts and upright rules beside it, else to the margins.
 struct FreeRow {
-  float begin, end;
-
   void StopAt(const CJXQ_FloatRect& rect, const CJXQ_FloatRect& line) {
     constexpr float kTouching = 1;
     const float shared = line.Height() / 4;
     if (rect.bottom > line.top - shared || rect.top < line.bottom + shared) return;
-    if (rect.right < line.left + kTouching) begin = std::max(begin, rect.right);
-    if (rect.left > line.right - kTouching) end = std::min(end, rect.left);
+    if (rect.right < line.left + kTouching) begin = std::max(begin.value_or(rect.right), rect.right);
+    if (rect.left > line.right - kTouching) end = std::min(end.value_or(rect.left), rect.left);
   }
+
+  std::optional<float> begin, end;
 };
 
-FreeRow FindFreeRow(const CJXQ_FloatRect& line, const Margins& margins, const CJXQPDF_Page& page,
-                    const CJXQ_Matrix& to_upright) {
-  FreeRow row = {margins.left, margins.right};
+FreeRow FindFreeRow(const CJXQ_FloatRect& line, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
+  FreeRow row;
   for (const auto& object : page.GetObjects()) {
     if (object->IsText()) {
       row.StopAt(to_upright.TransformRect(object->GetPaintedBox()), line);
@@ -80,14 +80,14 @@ Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> ot
 }
 
 void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
-  constexpr float kSame = 1.5f;
+  constexpr float kSame = 1.5f, kSameBegin = 0.5f;
   const std::vector<TextBoxLine>& lines = block.lines;
   if (lines.size() < 2) return;
   size_t begin_alike = 0;
   float middles_apart = 0, ends_apart = 0;  // at most, from one line to the next
   for (size_t i = 1; i < lines.size(); ++i) {
     const CJXQ_FloatRect &line = lines[i - 1].rect, &next = lines[i].rect;
-    begin_alike += std::abs(line.left - next.left) < kSame;
+    begin_alike += std::abs(line.left - next.left) < kSameBegin;
     middles_apart = std::max(middles_apart, std::abs(line.Center().x - next.Center().x));
     ends_apart = std::max(ends_apart, std::abs(line.right - next.right));
   }
@@ -122,8 +122,9 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
     if (IsRunningText(std::span(lines).subspan(begin, end - begin))) continue;
     for (size_t i = begin; i + 1 < end; ++i) {
       const CJXQ_FloatRect& line = lines[i].rect;
-      const FreeRow row = FindFreeRow(line, margins, page, to_upright);
-      const float before = line.left - row.begin, behind = row.end - line.right;
+      const FreeRow row = FindFreeRow(line, page, to_upright);
+      const float before = line.left - row.begin.value_or(margins.left),
+                  behind = row.end.value_or(margins.right) - line.right;
       const float room =
           lines[i].alignment == BlockAlignment::Centred ? 2 * std::min(before, behind) : before;
       are_lone[i] = room > pdf::FindFirstWord(lines[i + 1]).WidthWithBlank();

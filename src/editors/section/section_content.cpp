@@ -599,12 +599,12 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
 
   const CJXQ_Matrix to_upright =
       MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
-  if (!is_note && !section.IsVertical()) editors::AlignByPage(block, *page, to_upright);
 
   // ---- Which lines go on in the next one? ----
   const bool is_left = std::ranges::all_of(
       block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
   const bool has_entries = !is_note && is_left && !section.IsVertical() && pdf::AreEntries(block.lines);
+  if (!is_note && !section.IsVertical()) editors::AlignByPage(block, *page, to_upright);
   const float least_distance = pdf::LeastLineDistance(block);
   std::vector<pdf::RoomForPicture> pictures;
   std::vector<editors::WideGap> gaps(assembled.size());

@@ -396,7 +396,8 @@ bool IsCentredBetween(const editors::Margins& margins, const CJXQ_FloatRect& pag
                       const editors::Surroundings& around) {
   const auto is_middle = [&](float x) { return std::abs(x - line.Center().x) < kSameMargin; };
   const auto is_centred_with = [&](const CJXQ_FloatRect& next) {
-    return is_middle(next.Center().x) && std::abs(next.left - line.left) > kSameMargin;
+    return is_middle(next.Center().x) && std::abs(next.left - line.left) > kSameMargin &&
+           std::abs(next.Center().x - line.Center().x) < std::abs(next.right - line.right);
   };
   return (StandsFurtherIn(margins, line) &&
           (is_middle(std::midpoint(margins.left, margins.right)) || is_middle(page.Center().x))) ||
@@ -416,10 +417,12 @@ bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line,
   for (const CJXQ_FloatRect& other : texts) last = std::max(last, other.right);
   const bool is_last = std::abs(last - line.right) < line.Height() && last < line.right + kSameMargin;
   const auto only_ends_there = [&](const CJXQ_FloatRect& next) {
-    constexpr float kMostIndent = 0.25f;  // of the width: a paragraph may begin further in than it goes on
-    const bool has_lines = next.Height() > kSeveralLines * line.Height();
+    // A justified paragraph may begin further in than it goes on.
+    constexpr float kNarrowestColumn = 12, kMostIndent = 0.25f;  // heights of a line, and widths of the column
+    const bool is_paragraph = next.Height() > kSeveralLines * line.Height() &&
+                              next.Width() > kNarrowestColumn * line.Height();
     return std::abs(next.right - line.right) < kSameMargin &&
-           std::abs(next.left - line.left) > (has_lines ? kMostIndent * next.Width() : kSameMargin);
+           std::abs(next.left - line.left) > (is_paragraph ? kMostIndent * next.Width() : kSameMargin);
   };
   return line.right > margins.right - kSameMargin || is_last ||
          std::ranges::any_of(NextTexts(line, texts), only_ends_there);
