@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <ranges>
 #include <utility>
 
 #include "editors/section/annotations_on_text.h"
@@ -315,6 +316,22 @@ static float WidthBetween(float begin, float end, const CJXQ_FloatRect& text, pd
 bool Section::FillCell(float begin, float end, pdf::TextAlignment alignment) {
   using enum pdf::TextAlignment;
   const bool is_centred = alignment == Centre;
+  CJXQPDF_VariableText& content = edit_.GetVariableText();
+  std::vector<pdf::SectionLook> looks;
+  for (int i = 0; i < content.GetSectionCount(); ++i) looks.push_back(content.GetSectionLook(i));
+  const std::vector<CJXQPVT_Line> lines = LinesOf(content);
+  const auto props_of = [](const CJXQPVT_Line& line, std::vector<pdf::SectionLook>& all) {
+    pdf::SectionLook& look = all[line.line_place.section];
+    const bool has_props = look.info.sec_props && line.line_place.line < std::ssize(look.line_props);
+    return has_props ? &look.line_props[line.line_place.line] : nullptr;
+  };
+  const auto end_of = [&](const CJXQPVT_Line& line) {
+    const CJXQPVT_LineProps* const props = props_of(line, looks);
+    if (!props) return line.x + line.width;
+    const bool was_right = looks[line.line_place.section].info.sec_props->alignment == Right;
+    return line.x + line.width - props->indent - (was_right ? props->offset : 0);
+  };
+
   const CJXQ_FloatRect text = edit_.GetContentRect(), old_plate = edit_.GetPlateRect();
   const float before = std::max(text.left - begin, 0.0f), behind = std::max(end - text.right, 0.0f);
   CJXQ_FloatRect plate = {text.left - before, text.right, old_plate.bottom, old_plate.top};
@@ -323,21 +340,17 @@ bool Section::FillCell(float begin, float end, pdf::TextAlignment alignment) {
     plate.right = text.right + std::min(before, behind);
   }
   plate.Inflate(editors::kRoundedPlaces, 0);
+  // Where all lines end at one place, that is the end of the box.
+  if (!is_centred && !lines.empty()) plate.right = std::ranges::max(lines | std::views::transform(end_of));
 
-  CJXQPDF_VariableText& content = edit_.GetVariableText();
-  std::vector<pdf::SectionLook> looks;
-  for (int i = 0; i < content.GetSectionCount(); ++i) looks.push_back(content.GetSectionLook(i));
   std::vector<pdf::SectionLook> new_looks = looks;
-  const std::vector<CJXQPVT_Line> lines = LinesOf(content);
   for (const CJXQPVT_Line& line : lines) {
-    pdf::SectionLook& look = new_looks[line.line_place.section];
-    if (!look.info.sec_props || line.line_place.line >= std::ssize(look.line_props)) continue;
-    CJXQPVT_LineProps& props = look.line_props[line.line_place.line];
-    const bool was_right = looks[line.line_place.section].info.sec_props->alignment == Right;
-    const float line_end = line.x + line.width - props.indent - (was_right ? props.offset : 0);
-    look.info.sec_props->alignment = alignment;
-    props.indent = 0;
-    props.offset = is_centred ? plate.Center().x - std::midpoint(line.x, line_end) : plate.right - line_end;
+    CJXQPVT_LineProps* const props = props_of(line, new_looks);
+    if (!props) continue;
+    const float line_end = end_of(line);
+    new_looks[line.line_place.section].info.sec_props->alignment = alignment;
+    props->indent = 0;
+    props->offset = is_centred ? plate.Center().x - std::midpoint(line.x, line_end) : plate.right - line_end;
   }
   const auto set = [&](const CJXQ_FloatRect& rect, const std::vector<pdf::SectionLook>& all) {
     for (int i = 0; i < std::ssize(all); ++i) content.SetSectionLook(i, all[i]);

@@ -115,7 +115,6 @@ CJXQ_FloatRect FormatOperator::GetTextPlacementRect(const CJXQPDF_TableEditHandl
     }
   }
   constexpr int kCentred = 1, kToTheRight = 2;
-  constexpr float kRoundedPlaces = 0.2f;  // a box is a little wider than its text
   switch (section->GetCurrentAlignment()) {
     case kCentred:
       rect.left = area.left;
@@ -123,8 +122,7 @@ CJXQ_FloatRect FormatOperator::GetTextPlacementRect(const CJXQPDF_TableEditHandl
       break;
     case kToTheRight:
       rect.left = area.left;
-      rect.right = section->GetEdit().GetPlateRect().right;
-      if (rect.right - area.right >= kRoundedPlaces) rect.right = area.right;
+      if (rect.right - area.right >= kTolerance) rect.right = area.right;
       break;
     default:
       rect.right = area.right;
