@@ -23,9 +23,9 @@ Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> ot
 // taken for a paragraph at the left, nothing else on the page may begin where they do.
 void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
 
-// Returns the lines that stand for themselves, for the page leaves room for the next word behind them although
-// the block is no wider. There are none in running text, which fills several long lines, and in one that is
-// neither centred nor set to the right. `to_upright` leads from the page to the axes of the block.
+// Returns the lines that stand for themselves, for the page leaves room for the next word behind them
+// although the block is no wider. There are none in running text, which fills several long lines, and in one
+// that is neither centred nor set to the right. `to_upright` leads from the page to the axes of the block.
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
                                 const CJXQ_Matrix& to_upright);
 

@@ -403,8 +403,8 @@ std::vector<CJXQ_FloatRect> NextTexts(const CJXQ_FloatRect& line, std::span<cons
   return next;
 }
 
-// A title in the middle of the page, of its text, or of what stands above or below it, rather than a line that
-// begins at the left.
+// A title in the middle of the page, of its text, or of what stands above or below it, rather than a line
+// that begins at the left.
 bool IsCentredBetween(const editors::Margins& margins, const CJXQ_FloatRect& page, const CJXQ_FloatRect& line,
                       const editors::Surroundings& around) {
   const auto is_middle = [&](float x) { return std::abs(x - line.Center().x) < kSameMargin; };
@@ -431,9 +431,10 @@ bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line,
   const bool is_last = std::abs(last - line.right) < line.Height() && last < line.right + kSameMargin;
   const auto only_ends_there = [&](const CJXQ_FloatRect& next) {
     // A justified paragraph may begin further in than it goes on.
-    constexpr float kNarrowestColumn = 12, kMostIndent = 0.25f;  // heights of a line, and widths of the column
-    const bool is_paragraph = next.Height() > kSeveralLines * line.Height() &&
-                              next.Width() > kNarrowestColumn * line.Height();
+    constexpr float kNarrowestColumn = 12,
+                    kMostIndent = 0.25f;  // heights of a line, and widths of the column
+    const bool is_paragraph =
+        next.Height() > kSeveralLines * line.Height() && next.Width() > kNarrowestColumn * line.Height();
     return std::abs(next.right - line.right) < kSameMargin &&
            std::abs(next.left - line.left) > (is_paragraph ? kMostIndent * next.Width() : kSameMargin);
   };

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <functional>
+#include <map>
 #include <random>
 #include <sstream>
 
@@ -749,6 +750,7 @@ TEST_P(GrowingText, SingleLinesGrowToWhereThereIsRoom) {
     std::string line;
     CJXQ_PointF click;
     float first, last;  // where the text begins and ends
+    float middle = 200;
   } cases[] = {
       {"a date at the right margin",
        "BT /F 10 Tf 297.75 540 Td (6 May 2031) Tj ET" + letter,
@@ -760,6 +762,24 @@ TEST_P(GrowingText, SingleLinesGrowToWhereThereIsRoom) {
        {200, 503},
        0,
        0},
+      {"a title over a column",
+       "BT /F 10 Tf 100 500 Td (Zebus on the hills) Tj 20.84 -40 Td (by Anna) Tj ET",
+       {140, 503},
+       0,
+       0,
+       139.2f},
+      {"a date at a wider right margin",
+       "BT /F 10 Tf 217.75 540 Td (6 May 2031) Tj ET" + letter,
+       {240, 543},
+       0,
+       270},
+      {"a label that ends where the one below does",
+       "BT /F 10 Tf 227.77 540 Td (Total) Tj -16.67 -14 Td (Discount) Tj 88.9 0 Td (12.50) Tj 0 14 Td "
+       "(99.50) "
+       "Tj ET",
+       {235, 543},
+       0,
+       250},
       {"one in a column at the right margin",
        "BT /F 10 Tf 280 540 Td (Hill and Meadow) Tj 0 -14 Td (Kiel) Tj ET" + letter,
        {300, 543},
@@ -784,7 +804,7 @@ TEST_P(GrowingText, SingleLinesGrowToWhereThereIsRoom) {
     } else if (c.last > 0) {
       EXPECT_NEAR(last, c.last, 0.5);
     } else {
-      EXPECT_NEAR(begin.x + last, 400, 1) << "centred";
+      EXPECT_NEAR(begin.x + last, 2 * c.middle, 1) << "centred";
     }
   }
 }
@@ -808,6 +828,20 @@ TEST_P(GrowingText, LinesThatStandForThemselvesStayApart) {
        "Td (Total) Tj 270 0 Td (12) Tj 0 68 Td (Next) Tj ET",
        {60, 507},
        490},
+      {"an invitation",
+       "BT /F 10 Tf 143.31 500 Td (Wednesday, 4 May, 7 pm) Tj 15.29 -14 Td (Zoo Hall, Mill Lane) Tj 18.62 "
+       "-14 "
+       "Td (Free entry) Tj ET",
+       {200, 503},
+       486},
+      {"the sender of a letter",
+       "BT /F 10 Tf 288.87 500 Td (1234 Norwich) Tj 20 -14 Td (Zoe Berg) Tj -11.12 -14 Td (5 May 2031) Tj ET",
+       {320, 503},
+       486},
+      {"a title of two lines",
+       "BT /F 10 Tf 143.31 500 Td (Wednesday, 4 May, 7 pm) Tj 15.29 -14 Td (Zoo Hall, Mill Lane) Tj ET",
+       {200, 503},
+       486},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -819,6 +853,47 @@ TEST_P(GrowingText, LinesThatStandForThemselvesStayApart) {
     EXPECT_NEAR(HeightOf(u'Q'), c.click.y - 3, 0.1);
     EXPECT_NEAR(HeightOf(u'Z'), c.next, 0.1);
   }
+}
+
+// Some rows have a ground, and no rules join them to the others.
+TEST_P(GrowingLine, HasTheMarginsOfItsColumnInAStripedTable) {
+  Open(
+      ".9 g 50 490 59 24 re f 109 490 150 24 re f 50 442 59 24 re f 109 442 150 24 re f 0 g BT /F 10 Tf 54 "
+      "498 "
+      "Td (Wed to Sun) Tj 70 0 Td (Hay) Tj -70 -24 Td (Sat) Tj 70 0 Td (Oats) Tj -70 -24 Td (Mon to Fri) Tj "
+      "70 "
+      "0 Td (Corn) Tj ET");
+  host->Click(0, {60, 453}, 0, 2);
+  host->Type(u"Wed");
+  EXPECT_NEAR(HeightOf(u'F'), 450, 0.1);
+}
+
+TEST_P(GrowingText, RunsToTheLeftAndStaysInTheMiddle) {
+  test::PdfBuilder pdf;
+  const std::string letters = pdf.AddStream(
+      "", "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <61> <7A> <05D0> endbfrange");
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + letters + ">>");
+  pdf.AddPage(
+      "BT /F 10 Tf 80 500 Td (abcd efgh ijkl mnop abcd efgh ijkl mnop) Tj 3 -14 Td (efgh ijkl mnop abcd efgh "
+      "ijkl mnop abc) Tj 3 -14 Td (ijkl mnop abcd efgh ijkl mnop abcd ef) Tj 102 -14 Td (mno) Tj ET",
+      "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  document.emplace(pdf.Build());
+  host.emplace(**document);
+  GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+  host->Click(0, {150, 503}, 0, 2);
+  host->Type(u"\u05D0\u05D1");
+  ASSERT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  std::map<int, std::pair<float, float>> lines;  // by their heights: where they begin and end
+  for (const ShownGlyph& glyph : ReopenedPage(*saved).Glyphs()) {
+    if (glyph.letter == u' ') continue;
+    const auto line =
+        lines.try_emplace(static_cast<int>(std::lround(glyph.at.y)), glyph.at.x, glyph.at.x).first;
+    line->second.first = std::min(line->second.first, glyph.at.x);
+    line->second.second = std::max(line->second.second, glyph.at.x);
+  }
+  EXPECT_GE(lines.size(), 4u);
+  for (const auto& [height, line] : lines) EXPECT_NEAR(line.first + line.second + 6, 394, 3) << height;
 }
 
 TEST_P(GrowingText, TheOnlyValueBehindALabelIsPlacedByTheLinesAroundIt) {

@@ -191,8 +191,8 @@ std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetNeighbourTextStyle(Tabl
       column.push_back(other);
     }
   });
-  // The nearest first: those to the left, then those to the right; those above, then those below. A row may be
-  // new; the head of a column looks different from what stands below it.
+  // The nearest first: those to the left, then those to the right; those above, then those below. A row may
+  // be new; the head of a column looks different from what stands below it.
   const auto first_to_the_right =
       std::ranges::find_if(row, [&](const TableCellPtr& other) { return other->column > cell.column; });
   std::reverse(row.begin(), first_to_the_right);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/model/cell_margins.h"
 #include "editors/table/table_commands.h"
@@ -157,6 +159,31 @@ TEST(TableCells, AClickIntoAnEmptyCellStartsATextInTheStyleOfItsRow) {
   EXPECT_EQ(session.manager().GetFocusHandle(), session.table().CellAt(1, 2)->GetContents().at(0).get());
   session.manager().OnKeyDown(&session.view, pdf::key::kUp, 0);
   EXPECT_EQ(session.manager().GetFocusHandle(), session.table().CellAt(0, 2)->GetContents().at(0).get());
+}
+
+TEST(TableCells, ATextLooksAsItsColumnWhereEachColumnHasALookOfItsOwn) {
+  const struct {
+    const char* what;
+    int name_size, last_name_size, size;
+  } cases[] = {{"large names", 14, 14, 10}, {"the row of the total", 10, 14, 14}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::ostringstream content;
+    for (int row = 0; row < 3; ++row)
+      content << "50 " << 670 - 30 * row << " 100 30 re 150 " << 670 - 30 * row << " 100 30 re S ";
+    content << "BT /F1 10 Tf 55 680 Td (Fruit) Tj 100 0 Td (Colour) Tj 0 -30 Td (brown) Tj /F1 "
+            << c.name_size << " Tf -100 0 Td (Figs) Tj /F1 " << c.last_name_size
+            << " Tf 0 -30 Td (Nuts) Tj ET";
+    test::TableSession session(test::TableSession::Drawn::Here, content.str());
+    session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+    session.Click({200, 625});
+    session.manager().OnText(&session.view, u"E");
+    const TableCellPtr cell = session.table().CellAt(2, 1);
+    ASSERT_TRUE(cell && cell->GetContents().size() == 1);
+    std::vector<CJXQPVT_Word> words;
+    session.editor.GetContentText(*cell->GetContents()[0], &words);
+    EXPECT_NEAR(words.at(0).props.font_size, c.size, 0.1);
+  }
 }
 
 }  // namespace

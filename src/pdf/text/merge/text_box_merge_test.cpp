@@ -361,6 +361,31 @@ TEST(TextBoxMerge, LiftsTextOutOfFormsWithoutChangingItsLook) {
   EXPECT_TRUE(one.content_marks.HasMark("OC") && one.content_marks.HasMark("Span"));
 }
 
+// Printers' marks stand beside what the page shows of a form.
+TEST(TextBoxMerge, LiftedTextIsClippedAsItsFormsAre) {
+  test::PdfBuilder pdf;
+  const std::string inner =
+      pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", Typed("(word) Tj 0 -60 Td (mark) Tj"));
+  const std::string outer =
+      pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]/Resources<</XObject<</X " + inner + ">>>>",
+                    "0 0 200 200 re W n /X Do");
+  const test::TestContent page("0 120 200 80 re W n 1 0 0 1 5 0 cm /X Do", "/XObject<</X " + outer + ">>",
+                               pdf);
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&*page, kBlocks);
+  const auto shows = [&](std::u16string_view letters) {
+    for (size_t i = 0; i < page.size(); ++i) {
+      const CJXQPDF_PageObject& object = *(*page).GetObjectAtIndex(i);
+      if (!object.IsText() || object.AsText()->GetUnicodeText() != letters) continue;
+      return object.clip_path.IsNull() || object.clip_path.GetClipBox().Overlaps(object.GetPaintedBox());
+    }
+    ADD_FAILURE() << "not lifted";
+    return false;
+  };
+  EXPECT_TRUE(shows(u"word"));
+  EXPECT_FALSE(shows(u"mark"));
+}
+
 TEST(TextBoxMerge, TextIsLiftedToWhereNothingOfItsFormHidesIt) {
   enum Place { Before, Behind, Inside };
   constexpr const char* kGround = "1 g 0 100 200 100 re f 0 g ";
