@@ -762,6 +762,11 @@ TEST_P(GrowingText, SingleLinesGrowToWhereThereIsRoom) {
        {200, 503},
        0,
        0},
+      {"a title of two lines",
+       "BT /F 10 Tf 138.87 500 Td (What we have learned from) Tj 19.72 -14 Td (ten years of rowing) Tj ET",
+       {200, 503},
+       0,
+       0},
       {"a title over a column",
        "BT /F 10 Tf 100 500 Td (Zebus on the hills) Tj 20.84 -40 Td (by Anna) Tj ET",
        {140, 503},
@@ -774,9 +779,8 @@ TEST_P(GrowingText, SingleLinesGrowToWhereThereIsRoom) {
        0,
        270},
       {"a label that ends where the one below does",
-       "BT /F 10 Tf 227.77 540 Td (Total) Tj -16.67 -14 Td (Discount) Tj 88.9 0 Td (12.50) Tj 0 14 Td "
-       "(99.50) "
-       "Tj ET",
+       "BT /F 10 Tf 213.31 540 Td (Subtotal) Tj -53.91 -14 Td (To be paid by 4 May) Tj "
+       "28.91 -14 Td (Tax and more) Tj 106.11 0 Td (154.76) Tj 0 14 Td (392.22) Tj 0 14 Td (525.58) Tj ET",
        {235, 543},
        0,
        250},
@@ -838,10 +842,6 @@ TEST_P(GrowingText, LinesThatStandForThemselvesStayApart) {
        "BT /F 10 Tf 288.87 500 Td (1234 Norwich) Tj 20 -14 Td (Zoe Berg) Tj -11.12 -14 Td (5 May 2031) Tj ET",
        {320, 503},
        486},
-      {"a title of two lines",
-       "BT /F 10 Tf 143.31 500 Td (Wednesday, 4 May, 7 pm) Tj 15.29 -14 Td (Zoo Hall, Mill Lane) Tj ET",
-       {200, 503},
-       486},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -858,13 +858,11 @@ TEST_P(GrowingText, LinesThatStandForThemselvesStayApart) {
 // Some rows have a ground, and no rules join them to the others.
 TEST_P(GrowingLine, HasTheMarginsOfItsColumnInAStripedTable) {
   Open(
-      ".9 g 50 490 59 24 re f 109 490 150 24 re f 50 442 59 24 re f 109 442 150 24 re f 0 g BT /F 10 Tf 54 "
-      "498 "
-      "Td (Wed to Sun) Tj 70 0 Td (Hay) Tj -70 -24 Td (Sat) Tj 70 0 Td (Oats) Tj -70 -24 Td (Mon to Fri) Tj "
-      "70 "
-      "0 Td (Corn) Tj ET");
+      ".9 g 50 490 58 24 re f 108 490 150 24 re f 50 442 58 24 re f 108 442 150 24 re f 0 g "
+      "BT /F 10 Tf 54 498 Td (Wed to Sun) Tj 70 0 Td (Hay) Tj -70 -24 Td (Sat) Tj 70 0 Td (Oats) Tj "
+      "-70 -24 Td (Mon to Fri) Tj 70 0 Td (Corn) Tj ET");
   host->Click(0, {60, 453}, 0, 2);
-  host->Type(u"Wed");
+  host->Type(u"Week");
   EXPECT_NEAR(HeightOf(u'F'), 450, 0.1);
 }
 
