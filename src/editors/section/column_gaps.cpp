@@ -10,7 +10,8 @@ namespace {
 
 using Words = std::vector<CJXQPVT_Word>;
 
-// From how wide a gap on, in font sizes. A narrow one is a gap only above or below wide ones.
+// From how wide a gap on, in font sizes. A narrow one is a gap only above or below wide ones, or before a
+// text at the margin.
 constexpr float kWide = 3, kNarrow = 1;
 constexpr float kSameColumn = 0.5f;
 
@@ -63,6 +64,28 @@ bool IsBeforeColumn(const WideGap& gap, const Words& line, std::span<const WideG
   return begin != end ? begin > end : !HoldsAmount(gap, line);
 }
 
+float EndOf(const Words& line) {
+  float end = 0;
+  for (const CJXQPVT_Word& word : line) end = std::max(end, word.character == u' ' ? 0 : word.x + word.width);
+  return end;
+}
+
+// The points behind a question of an exam: no other text ends further right, and no other blank of their line
+// is nearly as wide.
+bool IsBeforeMargin(const WideGap& gap, std::span<Words* const> lines, const Words& line,
+                    std::span<const CJXQ_FloatRect> texts_around) {
+  constexpr float kSameInk = 1, kMuchWider = 2;
+  const auto width_of = [&](size_t i) { return line[i + 1].x - line[i].x; };
+  const size_t index = static_cast<size_t>(gap.blank - line.data());
+  for (size_t i = 0; i + 1 < line.size(); ++i) {
+    if (i != index && line[i].character == u' ' && kMuchWider * width_of(i) > width_of(index)) return false;
+  }
+  const float margin = gap.behind.end + kSameInk;
+  return std::ranges::all_of(lines, [&](const Words* other) { return EndOf(*other) < margin; }) &&
+         std::ranges::all_of(texts_around, [&](const CJXQ_FloatRect& text) { return text.right < margin; }) &&
+         lines.size() + texts_around.size() > 1;
+}
+
 }  // namespace
 
 std::vector<WideGap> FindWideGaps(std::span<Words* const> lines,
@@ -77,7 +100,9 @@ std::vector<WideGap> FindWideGaps(std::span<Words* const> lines,
     const auto is_below = [&](const WideGap& other) {
       return other.blank && std::abs(other.behind.start - narrow.behind.start) < kSameColumn;
     };
-    if (narrow.blank && std::ranges::count_if(wide, is_below) >= kFewestBelow) gaps[i] = narrow;
+    if (narrow.blank && (std::ranges::count_if(wide, is_below) >= kFewestBelow ||
+                         IsBeforeMargin(narrow, lines, *lines[i], texts_around)))
+      gaps[i] = narrow;
   }
   for (size_t i = 0; i < gaps.size(); ++i) {
     if (gaps[i].blank) gaps[i].is_before_column = IsBeforeColumn(gaps[i], *lines[i], gaps, texts_around);

@@ -941,6 +941,16 @@ TEST_P(GrowingLine, LeavesWhatStandsFarBehindItWhereItWas) {
   }
 }
 
+TEST_P(GrowingText, PointsStayAtTheMarginBehindANarrowGap) {
+  Open(
+      "BT /F 10 Tf 50 500 Td (Zebus graze on the hills. Answer in full.) Tj 0 -12 Td "
+      "[(Then say why they graze on the hills.) -1800 ([8])] TJ ET");
+  const CJXQ_PointF before = PlaceOf(u'8');
+  host->Click(0, {55, 491}, 0, 2);
+  host->Type(u"So");
+  EXPECT_NEAR(PlaceOf(u'8').x, before.x, 0.1);
+}
+
 TEST_P(GrowingLine, KeepsWordsWholeInTheHeadOfAColumn) {
   Open(
       "BT /F 10 Tf 50 500 Td (Region) Tj 94.44 6 Td (22) Tj 0 -12 Td (44) Tj 100 6 Td (78) Tj -194.44 -20 Td "
