@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <climits>
 
@@ -53,9 +53,15 @@ TEST(EngineString, FourByteWordsArePaddedBehind) {
   EXPECT_EQ(CJXQ_ByteString("\1\2\3").ReadBigEndianU32(3), 0u);
 }
 
-TEST(EngineString, ReadsUtf16Bytes) {
+TEST(EngineString, GoesToUtf16BytesAndBack) {
+  EXPECT_EQ(CJXQ_WideString(u"A中").UTF16LE_Encode(true), "A\0\x2D\x4E\0\0"sv);
   EXPECT_EQ(CJXQ_WideString::FromUTF16LE("A\0\x2D\x4E!"sv), u"A中");
   EXPECT_EQ(CJXQ_WideString::FromUTF16BE("\0A\x4E\x2D"sv), u"A中");
+}
+
+TEST(WideString, IsCutAtSeparators) {
+  EXPECT_THAT(SplitWideText(u"a,,b,", u','), testing::ElementsAre(u"a", u"", u"b"));
+  EXPECT_THAT(SplitWideText(u",c", u','), testing::ElementsAre(u"", u"c"));
 }
 
 TEST(TextFormat, FollowsPrintf) {

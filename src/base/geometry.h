@@ -138,6 +138,8 @@ struct CJXQ_Matrix {
   void Rotate(float radians, bool prepend = false);  // counter-clockwise
   // Turns about (x, y) with `prepend`, but about (-x, -y) without.
   void RotateAt(float radians, float x, float y, bool prepend = false);
+  // Slants y along x by the first angle, and x along y by the second.
+  void Shear(float alpha_radians, float beta_radians, bool prepend = false);
   // Becomes the scaling and shift that lays `source` on `dest`.
   void MatchRect(const CJXQ_FloatRect& dest, const CJXQ_FloatRect& source);
 
@@ -159,6 +161,7 @@ struct CJXQ_Matrix {
   float GetYUnit() const;
   float TransformDistance(float t) const { return t * (GetXUnit() + GetYUnit()) * 0.5f; }
   float TransformXDistance(float t) const;
+  float TransformYDistance(float t) const;
 
   constexpr bool IsIdentity() const { return *this == CJXQ_Matrix{}; }
   bool IsDiagonalDominant() const;     // scales, and hardly turns

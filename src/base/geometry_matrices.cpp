@@ -51,6 +51,10 @@ void CJXQ_Matrix::RotateAt(float radians, float x, float y, bool prepend) {
   Translate(-x, -y, prepend);
 }
 
+void CJXQ_Matrix::Shear(float alpha_radians, float beta_radians, bool prepend) {
+  Concat({1, std::tan(alpha_radians), std::tan(beta_radians), 1, 0, 0}, prepend);
+}
+
 void CJXQ_Matrix::MatchRect(const CJXQ_FloatRect& dest, const CJXQ_FloatRect& source) {
   const auto scale = [](float to, float from) { return std::fabs(from) < 0.001f ? 1 : to / from; };
   const float sx = scale(dest.Width(), source.Width()), sy = scale(dest.Height(), source.Height());
@@ -70,6 +74,7 @@ CJXQ_FloatRect CJXQ_Matrix::TransformRect(const CJXQ_FloatRect& rect) const {
 float CJXQ_Matrix::GetXUnit() const { return Length(a, b); }
 float CJXQ_Matrix::GetYUnit() const { return Length(c, d); }
 float CJXQ_Matrix::TransformXDistance(float t) const { return Length(t * a, t * b); }
+float CJXQ_Matrix::TransformYDistance(float t) const { return Length(t * c, t * d); }
 
 bool CJXQ_Matrix::IsDiagonalDominant() const {
   return std::fabs(a) > std::fabs(1000 * b) && std::fabs(d) > std::fabs(1000 * c);

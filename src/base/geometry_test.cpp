@@ -5,6 +5,8 @@
 #include <climits>
 #include <cmath>
 
+#include "base/pixel_box.h"
+
 namespace {
 
 void ExpectNear(CJXQ_PointF actual, CJXQ_PointF expected) {
@@ -65,6 +67,12 @@ TEST(FloatRect, TellsTouchingFromApart) {
   EXPECT_FALSE(square.VerticalOverlapAtLeast({50, 60, 9, 13}, 0.5f));
   EXPECT_TRUE(square.HorizontalGapWithinRatio({15, 20, 0, 1}, 0.5f));
   EXPECT_FALSE(square.HorizontalGapWithinRatio({16, 20, 0, 1}, 0.5f));
+}
+
+TEST(PixelBox, HasANegativeSizeWhereBoxesLieApart) {
+  base::PixelBox box{0, 1, 10, INT32_MAX};
+  IntRectIntersect(box, {20, 20, 5, 5});
+  EXPECT_EQ(box, (base::PixelBox{20, 20, -10, 5}));
 }
 
 TEST(FloatRect, RoundsToPixels) {

@@ -23,6 +23,7 @@ constexpr bool IsSign(char32_t c) { return c == '+' || c == '-'; }
 
 }  // namespace
 
+int32_t ByteStringToInt(std::string_view text) { return ReadInteger<int32_t>(text); }
 int64_t ByteStringToInt64(std::string_view text) { return ReadInteger<int64_t>(text); }
 int32_t WideStringToInt(std::u16string_view text) { return ReadInteger<int32_t>(text); }
 

@@ -8,6 +8,7 @@
 
 // An optional "-" and decimal digits, up to the first other character. Digits that might
 // overflow are ignored.
+int32_t ByteStringToInt(std::string_view text);
 int64_t ByteStringToInt64(std::string_view text);
 int32_t WideStringToInt(std::u16string_view text);
 

@@ -49,3 +49,21 @@ int CJXQ_WideString::GetInteger() const { return WideStringToInt(*this); }
 float CJXQ_WideString::GetFloat() const { return WideStringToFloat(*this); }
 
 CJXQ_ByteString CJXQ_WideString::UTF8Encode() const { return WideStringToUtf8(*this); }
+
+CJXQ_ByteString CJXQ_WideString::UTF16LE_Encode(bool terminate) const {
+  CJXQ_ByteString bytes;
+  bytes.reserve(2 * size() + 2);
+  for (const char16_t unit : *this) bytes += {static_cast<char>(unit), static_cast<char>(unit >> 8)};
+  if (terminate) bytes.append(2, '\0');
+  return bytes;
+}
+
+std::vector<CJXQ_WideString> SplitWideText(std::u16string_view text, char16_t separator) {
+  std::vector<CJXQ_WideString> pieces;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find(separator), text.size());
+    pieces.emplace_back(text.substr(0, end));
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return pieces;
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdarg>
+#include <vector>
 
 #include "base/byte_string.h"
 #include "base/engine_string.h"
@@ -29,7 +30,11 @@ class CJXQ_WideString : public base::EngineString<CJXQ_WideString, char16_t> {
   int GetInteger() const;
   float GetFloat() const;
   CJXQ_ByteString UTF8Encode() const;
+  CJXQ_ByteString UTF16LE_Encode(bool terminate = false) const;
 };
+
+// Returns the pieces up to each separator. Nothing behind the last one is no piece.
+std::vector<CJXQ_WideString> SplitWideText(std::u16string_view text, char16_t separator);
 
 template <>
 struct std::hash<CJXQ_WideString> : base::StringHash {};

@@ -31,16 +31,6 @@ void AppendHexCode(std::string& text, const CJXQPDF_Font& font, uint32_t code) {
 
 }  // namespace
 
-std::vector<std::u16string> SplitText(std::u16string_view text, char16_t separator) {
-  std::vector<std::u16string> pieces;
-  while (!text.empty()) {
-    const size_t end = std::min(text.find(separator), text.size());
-    pieces.emplace_back(text.substr(0, end));
-    text.remove_prefix(std::min(end + 1, text.size()));
-  }
-  return pieces;
-}
-
 TextLook::TextLook(std::u16string_view text, const TextStyle& style, CPWL_FontMap& fonts)
     : style_(style), fonts_(fonts) {
   const auto [character, charset] = pdf::CharsetOfText(text);
@@ -52,7 +42,8 @@ TextLook::TextLook(std::u16string_view text, const TextStyle& style, CPWL_FontMa
     if (font_ < 0) font_ = fonts.GetFallbackFontIndex(character);
   }
   if (!HasFont()) return;
-  for (const std::u16string& line : SplitText(text, u'\n')) is_shaped_ ? LayOutShaped(line) : LayOut(line);
+  for (const CJXQ_WideString& line : SplitWideText(text, u'\n'))
+    is_shaped_ ? LayOutShaped(line) : LayOut(line);
   if (lines_.empty()) LayOut({});
 }
 

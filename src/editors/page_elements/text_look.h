@@ -89,7 +89,4 @@ class TextLook {
   std::vector<TextLine> lines_;
 };
 
-// The pieces up to each separator; nothing behind the last one is no piece.
-std::vector<std::u16string> SplitText(std::u16string_view text, char16_t separator);
-
 }  // namespace editors

@@ -90,17 +90,18 @@ class CrossReferenceReader {
 
   std::optional<CrossReference> LoadAll(int64_t newest_offset) {
     std::unique_ptr<CJXQPDF_Dictionary> newest;
+    std::vector<std::unique_ptr<CJXQPDF_Dictionary>> older;
     std::set<int64_t> visited;
     for (std::optional<int64_t> offset = newest_offset; offset != 0;) {
       if (!offset || !visited.insert(*offset).second) return std::nullopt;
       std::unique_ptr<CJXQPDF_Dictionary> trailer = LoadSection(*offset);
       if (!trailer) return std::nullopt;
       offset = OffsetFor(*trailer, "Prev");
-      if (!newest) newest = std::move(trailer);
+      (newest ? older.emplace_back() : newest) = std::move(trailer);
     }
     if (!newest || newest->GetIntegerFor("Size") <= 0 || !FirstObjectIsInItsPlace()) return std::nullopt;
     table_.ReserveNumbers(newest->GetIntegerFor("Size"));
-    return CrossReference{std::move(table_), std::move(newest)};
+    return CrossReference{std::move(table_), std::move(newest), std::move(older)};
   }
 
  private:

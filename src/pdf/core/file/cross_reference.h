@@ -49,6 +49,7 @@ class CrossReferenceTable {
 struct CrossReference {
   CrossReferenceTable table;
   std::unique_ptr<CJXQPDF_Dictionary> trailer;  // the newest
+  std::vector<std::unique_ptr<CJXQPDF_Dictionary>> older_trailers;
 };
 
 // Follows "startxref" through all revisions: tables, streams and hybrids. Nothing if they are damaged.

@@ -54,6 +54,7 @@ void CJXQPDF_Parser::CloseParser(bool reparse) {
   table_ = pdf::CrossReferenceTable();
   scanned_table_.reset();
   trailer_.reset();
+  older_trailers_.clear();
   was_rebuilt_ = false;
   ForgetObjects();
   syntax_.InitParser(nullptr, 0);
@@ -77,6 +78,7 @@ ParseStatus CJXQPDF_Parser::LoadThroughCrossRef() {
   if (!cross_reference) return ParseStatus::FormatError;
   table_ = std::move(cross_reference->table);
   trailer_ = std::move(cross_reference->trailer);
+  older_trailers_ = std::move(cross_reference->older_trailers);
   ForgetObjects();
 
   if (const ParseStatus status = SetEncryptHandler(); status != ParseStatus::Success) return status;
@@ -157,7 +159,9 @@ void CJXQPDF_Parser::EncryptForWriting(CJXQPDF_Object& copy, uint32_t number) co
   });
 }
 
-pdf::ObjectPtr CJXQPDF_Parser::ParseIndirectObject(CJXQPDF_IndirectObjects& holder, uint32_t number) {
+pdf::ObjectPtr CJXQPDF_Parser::ParseIndirectObject(CJXQPDF_IndirectObjects& holder, uint32_t number,
+                                                   CJXQPDF_ParseContext* context) {
+  if (context) *context = {.type_only = context->type_only, .no_stream = context->no_stream};
   const pdf::ObjectLocation location = table_.Find(number);
   if (!location) return nullptr;
   has_refused_objects_ |= parse_allowance_ <= 0;
@@ -171,10 +175,12 @@ pdf::ObjectPtr CJXQPDF_Parser::ParseIndirectObject(CJXQPDF_IndirectObjects& hold
     object = stream->ParseObject(number, holder, parse_allowance_);
     has_refused_objects_ |= parse_allowance_ <= 0;  // it was cut off
   } else if (location.offset > 0) {
-    object = ParseIndirectObjectAt(holder, location.offset, number);
+    object = ParseIndirectObjectAt(holder, location.offset, number, context);
   }
   if (!object) table_.Set(number, {.kind = pdf::ObjectLocation::Kind::Free});  // not to be tried again
-  return object;
+  if (!object || !context) return object;
+  context->type = object->GetType();
+  return context->type_only ? nullptr : std::move(object);
 }
 
 std::optional<pdf::ObjectHeader> CJXQPDF_Parser::SeekToObject(int64_t offset, uint32_t number) {
@@ -184,7 +190,7 @@ std::optional<pdf::ObjectHeader> CJXQPDF_Parser::SeekToObject(int64_t offset, ui
 }
 
 pdf::ObjectPtr CJXQPDF_Parser::ParseIndirectObjectAt(CJXQPDF_IndirectObjects& holder, int64_t offset,
-                                                     uint32_t number) {
+                                                     uint32_t number, CJXQPDF_ParseContext* context) {
   const base::ScopeExit go_back([this, position = syntax_.GetPosition()] { syntax_.SetPosition(position); });
   std::optional<pdf::ObjectHeader> header = SeekToObject(offset, number);
   if (!header) {
@@ -194,7 +200,7 @@ pdf::ObjectPtr CJXQPDF_Parser::ParseIndirectObjectAt(CJXQPDF_IndirectObjects& ho
   if (!header) return nullptr;
 
   const int64_t start = syntax_.GetPosition();
-  pdf::ObjectPtr object = syntax_.GetObject(&holder);
+  pdf::ObjectPtr object = syntax_.GetObject(&holder, context);
   const size_t data_size = object && object->IsStream() ? object->AsStream()->GetRawSize() : 0;
   parse_allowance_ -= syntax_.GetPosition() - start - static_cast<int64_t>(data_size);
   if (!object) return nullptr;

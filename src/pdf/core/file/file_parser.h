@@ -46,6 +46,10 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   void CloseParser(bool reparse = false);
 
   CJXQPDF_Document* GetDocument() const { return document_.get(); }
+  // The newest trailer; null before a file is open.
+  const CJXQPDF_Dictionary* GetTrailer() const { return trailer_.get(); }
+  // Returns the trailers of earlier updates, the newest first.
+  std::span<const std::unique_ptr<CJXQPDF_Dictionary>> GetOlderTrailers() const { return older_trailers_; }
   CJXQPDF_SecurityHandler* GetSecurityHandler() const { return security_handler_.get(); }
   bool WasRebuilt() const { return was_rebuilt_; }
 
@@ -60,7 +64,8 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   uint32_t GetPermissions(bool check_revision) const override;
   bool IsOwner() const override;
   void EncryptForWriting(CJXQPDF_Object& copy, uint32_t number) const override;
-  pdf::ObjectPtr ParseIndirectObject(CJXQPDF_IndirectObjects& holder, uint32_t number) override;
+  pdf::ObjectPtr ParseIndirectObject(CJXQPDF_IndirectObjects& holder, uint32_t number,
+                                     CJXQPDF_ParseContext* context = nullptr) override;
   void ReleaseObjectStream(uint32_t number) override;
   pdf::ReadingLoss GetLoss() const override;
 
@@ -74,7 +79,8 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   void ExemptClearMetadata();
 
   std::optional<pdf::ObjectHeader> SeekToObject(int64_t offset, uint32_t number);
-  pdf::ObjectPtr ParseIndirectObjectAt(CJXQPDF_IndirectObjects& holder, int64_t offset, uint32_t number);
+  pdf::ObjectPtr ParseIndirectObjectAt(CJXQPDF_IndirectObjects& holder, int64_t offset, uint32_t number,
+                                       CJXQPDF_ParseContext* context);
   std::shared_ptr<const pdf::ObjectStream> GetObjectStream(uint32_t number);
 
   // This is defined in file_parser_repair.cpp.
@@ -89,6 +95,7 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   int file_version_ = 0;
   pdf::CrossReferenceTable table_;
   std::unique_ptr<CJXQPDF_Dictionary> trailer_;
+  std::vector<std::unique_ptr<CJXQPDF_Dictionary>> older_trailers_;
   bool was_rebuilt_ = false;
   std::optional<pdf::CrossReferenceTable> scanned_table_;  // made when an offset proves wrong
 

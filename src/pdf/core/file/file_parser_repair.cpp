@@ -103,6 +103,10 @@ ParseStatus CJXQPDF_Parser::RebuildCrossRef() {
   pdf::FileScan scan = pdf::ScanFile(syntax_, *document_);
   table_ = std::move(scan.table);
   MergeTrailers(scan);
+  older_trailers_.clear();
+  if (!scan.trailers.empty()) scan.trailers.pop_back();  // the newest
+  older_trailers_.assign(std::move_iterator(scan.trailers.rbegin()),
+                         std::move_iterator(scan.trailers.rend()));
   if (const ParseStatus status = SetEncryptHandler(); status != ParseStatus::Success) return status;
   ListCompressedObjects(scan.object_streams);
   table_.ReserveNumbers(trailer_->GetIntegerFor("Size"));

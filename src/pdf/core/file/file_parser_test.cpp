@@ -143,6 +143,48 @@ TEST(FileParser, TheNewestRevisionWinsInSoundAndDamagedFiles) {
   }
 }
 
+TEST(FileParser, TellsWhereAnObjectLies) {
+  const std::string text = "  " + HandMadeFile()
+                                      .Object(3, HandMadeFile::Page(1))
+                                      .Object(4, "<</Length 3>>stream\nabc\nendstream")
+                                      .Compressed(5, "[1]", 8)
+                                      .Stream()
+                                      .Text();
+  CJXQPDF_Parser parser;
+  ASSERT_EQ(Open(parser, text), ParseStatus::Success);
+  CJXQPDF_Document& document = *parser.GetDocument();
+
+  CJXQPDF_ParseContext context{.type_only = true};
+  EXPECT_FALSE(document.GetIndirectObject(4, &context) || document.GetLoadedObject(4));
+  EXPECT_EQ(context.type, pdf::ObjectType::Stream);
+  context = {.no_stream = true};
+  EXPECT_TRUE(document.GetIndirectObject(4, &context)->IsStream());
+  const auto piece = [&](int64_t start, int64_t end) { return text.substr(2 + start, end - start); };
+  EXPECT_EQ(piece(context.dictionary_start, context.dictionary_end), "\n<</Length 3>>");
+  EXPECT_EQ(piece(context.data_start, context.data_end), "abc");
+  EXPECT_TRUE(document.GetIndirectObject(5, &context)->IsArray());
+  EXPECT_EQ(context.type, pdf::ObjectType::Array);
+  EXPECT_EQ(context.data_start, 0);
+}
+
+TEST(FileParser, KeepsTheTrailersOfEarlierUpdates) {
+  const std::string text = HandMadeFile()
+                               .Object(3, HandMadeFile::Page(1))
+                               .Table("/Note 1")
+                               .Table("/Note 2")
+                               .Table("/Note 3")
+                               .Text();
+  for (const bool is_damaged : {false, true}) {
+    CJXQPDF_Parser parser;
+    ASSERT_EQ(Open(parser, is_damaged ? Replaced(text, "startxref", "startyref") : text),
+              ParseStatus::Success);
+    EXPECT_EQ(parser.WasRebuilt(), is_damaged);
+    std::vector<int> notes = {parser.GetTrailer()->GetIntegerFor("Note")};
+    for (const auto& trailer : parser.GetOlderTrailers()) notes.push_back(trailer->GetIntegerFor("Note"));
+    EXPECT_THAT(notes, testing::ElementsAre(3, 2, 1));
+  }
+}
+
 TEST(FileParser, AFreedObjectIsGone) {
   HandMadeFile file;
   file.Object(3, HandMadeFile::Page(1))

@@ -3,6 +3,7 @@
 #include "base/limits.h"
 #include "base/number_text.h"
 #include "base/streams.h"
+#include "pdf/core/objects/doc_parser.h"
 #include "pdf/core/objects/name_and_text_codec.h"
 
 using pdf::TokenKind;
@@ -119,8 +120,9 @@ std::optional<pdf::ObjectHeader> CJXQPDF_SyntaxParser::GetObjectHeader() {
   return std::nullopt;
 }
 
-pdf::ObjectPtr CJXQPDF_SyntaxParser::GetObject(CJXQPDF_IndirectObjects* holder) {
-  return ReadObject({.holder = holder});
+pdf::ObjectPtr CJXQPDF_SyntaxParser::GetObject(CJXQPDF_IndirectObjects* holder,
+                                               CJXQPDF_ParseContext* context) {
+  return ReadObject({.holder = holder, .context = context});
 }
 
 pdf::ObjectPtr CJXQPDF_SyntaxParser::GetObjectByStrict(CJXQPDF_IndirectObjects* holder) {
@@ -139,7 +141,12 @@ pdf::ObjectPtr CJXQPDF_SyntaxParser::ReadObject(Reading reading) {
   if (word == "<") return NewPdfString(ReadHexString(), true);
   if (word == "<<") {
     std::unique_ptr<CJXQPDF_Dictionary> dictionary = ReadDictionary(reading);
-    if (dictionary && SkipKeyword("stream")) return ReadStream(std::move(dictionary));
+    if (reading.context) {
+      reading.context->dictionary_start = start;
+      reading.context->dictionary_end = position_;
+      if (reading.context->no_stream) return dictionary;
+    }
+    if (dictionary && SkipKeyword("stream")) return ReadStream(std::move(dictionary), reading.context);
     return dictionary;
   }
   if (word == "true" || word == "false") return std::make_unique<CJXQPDF_Boolean>(word == "true");

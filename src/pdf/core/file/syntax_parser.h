@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -49,8 +50,8 @@ class CJXQPDF_SyntaxParser {
   std::optional<int64_t> GetNextInteger();
   std::optional<pdf::ObjectHeader> GetObjectHeader();
 
-  // Returns null if no object comes. References will resolve through `holder`.
-  pdf::ObjectPtr GetObject(CJXQPDF_IndirectObjects* holder);
+  // Returns null if no object comes. References will resolve through `holder`; `context` may be null.
+  pdf::ObjectPtr GetObject(CJXQPDF_IndirectObjects* holder, CJXQPDF_ParseContext* context = nullptr);
   // Returns null also for an array that is not closed, or a dictionary with a key that has no value.
   pdf::ObjectPtr GetObjectByStrict(CJXQPDF_IndirectObjects* holder);
   // The bodies of strings whose opening bracket has been read.
@@ -59,6 +60,8 @@ class CJXQPDF_SyntaxParser {
 
   // Finds where `tag` next starts, from `start` on.
   std::optional<int64_t> FindTag(std::string_view tag, int64_t start);
+  // Finds which of the words comes first, as a whole word, within `limit` bytes of the position; 0: of all.
+  std::optional<size_t> SearchMultiWord(std::span<const std::string_view> words, int64_t limit = 0);
   // Finds where `word` last stands as a whole word within the final `limit` bytes.
   std::optional<int64_t> SearchWordFromEnd(std::string_view word, size_t limit);
   // The length of the line end at `position`: 0, 1 or 2.
@@ -69,6 +72,7 @@ class CJXQPDF_SyntaxParser {
     CJXQPDF_IndirectObjects* holder = nullptr;
     bool strict = false;
     int level = 0;
+    CJXQPDF_ParseContext* context = nullptr;
 
     Reading Deeper() const { return {.holder = holder, .level = level + 1}; }
   };
@@ -82,7 +86,7 @@ class CJXQPDF_SyntaxParser {
   pdf::ObjectPtr ReadArray(Reading reading);
   std::unique_ptr<CJXQPDF_Dictionary> ReadDictionary(Reading reading);
 
-  pdf::ObjectPtr ReadStream(std::unique_ptr<CJXQPDF_Dictionary> dictionary);
+  pdf::ObjectPtr ReadStream(std::unique_ptr<CJXQPDF_Dictionary> dictionary, CJXQPDF_ParseContext* context);
   void SkipToStreamData();
   bool StreamEndsAt(int64_t position);
   std::optional<int64_t> SearchStreamEnd(int64_t data_start);

@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "pdf/core/file/syntax_parser.h"
+#include "pdf/core/objects/doc_parser.h"
 
 namespace {
 
@@ -49,6 +50,22 @@ std::optional<int64_t> CJXQPDF_SyntaxParser::SearchWordFromEnd(std::string_view 
   return std::nullopt;
 }
 
+std::optional<size_t> CJXQPDF_SyntaxParser::SearchMultiWord(std::span<const std::string_view> words,
+                                                            int64_t limit) {
+  std::optional<size_t> first;
+  int64_t end = limit > 0 ? std::min(position_ + limit, size_) : size_;
+  for (size_t i = 0; i < words.size(); ++i) {
+    std::optional<int64_t> found = FindTag(words[i], position_);
+    while (found && *found + std::ssize(words[i]) <= end && !IsWholeWord(*found, words[i])) {
+      found = FindTag(words[i], *found + 1);
+    }
+    if (!found || *found + std::ssize(words[i]) > end) continue;
+    end = *found + std::ssize(words[i]) - 1;  // another has to end before
+    first = i;
+  }
+  return first;
+}
+
 // Passes the line end behind "stream". Where there is none, the data begin at once.
 void CJXQPDF_SyntaxParser::SkipToStreamData() {
   int64_t line_end = position_;
@@ -81,7 +98,8 @@ std::optional<int64_t> CJXQPDF_SyntaxParser::SearchStreamEnd(int64_t data_start)
   return std::max(*marker - line_end, data_start);
 }
 
-pdf::ObjectPtr CJXQPDF_SyntaxParser::ReadStream(std::unique_ptr<CJXQPDF_Dictionary> dictionary) {
+pdf::ObjectPtr CJXQPDF_SyntaxParser::ReadStream(std::unique_ptr<CJXQPDF_Dictionary> dictionary,
+                                                CJXQPDF_ParseContext* context) {
   SkipToStreamData();
   const int64_t start = position_;
 
@@ -96,6 +114,10 @@ pdf::ObjectPtr CJXQPDF_SyntaxParser::ReadStream(std::unique_ptr<CJXQPDF_Dictiona
   const size_t length = *end - start;
   position_ = *end;
   SkipKeyword(kEndStream);
+  if (context) {
+    context->data_start = start;
+    context->data_end = *end;
+  }
   if (!file_) {
     return NewPdfStream(base::ToBytes(base::AsBytes(window_.substr(start, length))), std::move(dictionary));
   }

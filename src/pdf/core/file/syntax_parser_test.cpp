@@ -53,6 +53,19 @@ TEST(SyntaxParser, ReadsTheSameWhereverItsWindowEnds) {
   EXPECT_EQ(ParseFile("(" + long_string + ") ")->GetConstString(), long_string);
 }
 
+TEST(SyntaxParser, FindsTheFirstOfSeveralWords) {
+  const std::string_view words[] = {"/Form", "stream"};
+  const std::tuple<std::string_view, int64_t, std::optional<size_t>> cases[] = {
+      {"streams /Subtype/Form>>stream", 0, 0},
+      {"/Formal stream /Form", 0, 1},
+      {"/Formal streams", 0, {}},
+      {"   stream", 8, {}},
+      {"   stream", 9, 1},
+  };
+  for (const auto& [text, limit, found] : cases)
+    EXPECT_EQ(CJXQPDF_SyntaxParser(text).SearchMultiWord(words, limit), found) << text;
+}
+
 TEST(SyntaxParser, FindsTheEndOfAStream) {
   const std::pair<std::string_view, std::string_view> cases[] = {
       {"<</Length 13>>stream\na\nendstream\nb\nendstream", "a\nendstream\nb"},

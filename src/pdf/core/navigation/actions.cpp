@@ -68,6 +68,17 @@ CJXQ_WideString ActionGetJavaScript(const CJXQPDF_Dictionary* action) {
   return action ? action->GetUnicodeTextFor("JS") : CJXQ_WideString();
 }
 
+CJXQ_ByteString ActionGetType(const CJXQPDF_Object& action) {
+  const CJXQPDF_Object* direct = action.GetDirect();
+  if (!direct) return {};
+  if (direct->IsString() || direct->IsName() || direct->IsArray()) return "GoTo";
+  return direct->IsDictionary() ? direct->GetDict()->GetStringFor("S") : CJXQ_ByteString();
+}
+
+CJXQ_WideString ActionGetJavaScript(const CJXQPDF_Object& action) {
+  return ActionGetType(action) == "JavaScript" ? ActionGetJavaScript(action.GetDict()) : CJXQ_WideString();
+}
+
 CJXQ_ByteString ActionGetURI(const CJXQPDF_Dictionary* action, const CJXQPDF_Document& document) {
   if (ActionGetType(action) != ActionType::URI) return {};
   CJXQ_ByteString uri = action->GetStringFor("URI");

@@ -73,6 +73,12 @@ CJXQ_WideString ActionGetJavaScript(const CJXQPDF_Dictionary* action);
 // A relative one gets the document's base in front.
 CJXQ_ByteString ActionGetURI(const CJXQPDF_Dictionary* action, const CJXQPDF_Document& document);
 
+// For whatever stands in the place of an action: a bare destination is a "GoTo". Returns the name of the
+// type.
+CJXQ_ByteString ActionGetType(const CJXQPDF_Object& action);
+// Returns the script of a "JavaScript" action alone.
+CJXQ_WideString ActionGetJavaScript(const CJXQPDF_Object& action);
+
 // The actions that follow this one. They may lead back to it.
 size_t ActionCountSubActions(const CJXQPDF_Dictionary* action);
 CJXQPDF_Dictionary* ActionGetSubAction(const CJXQPDF_Dictionary* action, size_t index);

@@ -47,6 +47,24 @@ TEST(Navigation, ActionsLeadToTheirDestinations) {
   }
 }
 
+TEST(Navigation, WhateverStandsForAnActionHasAType) {
+  struct Case {
+    const char* action;
+    std::string_view type;
+    std::u16string_view script;
+  };
+  const Case cases[] = {{"[0 /Fit]", "GoTo", u""},
+                        {"(chapter)", "GoTo", u""},
+                        {"<</S/JavaScript/JS(x)>>", "JavaScript", u"x"},
+                        {"<</S/Rendition/JS(x)>>", "Rendition", u""},
+                        {"7", "", u""}};
+  for (const Case& c : cases) {
+    const pdf::ObjectPtr action = test::ParseObject(c.action);
+    EXPECT_EQ(ActionGetType(*action), c.type);
+    EXPECT_EQ(ActionGetJavaScript(*action), c.script);
+  }
+}
+
 TEST(Navigation, TreesThatContainThemselvesEnd) {
   test::TestDocument document;
   const CJXQPDF_Dictionary* root =

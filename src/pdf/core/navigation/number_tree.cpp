@@ -42,6 +42,11 @@ struct RangeSearch {
 
 }  // namespace
 
+CJXQPDF_Object* CJXQPDF_NumberTree::LookupValue(int key) const {
+  const std::optional<Entry> nearest = LookupAtOrBelow(key);
+  return nearest && nearest->key == key ? nearest->value : nullptr;
+}
+
 std::optional<CJXQPDF_NumberTree::Entry> CJXQPDF_NumberTree::LookupAtOrBelow(int key) const {
   RangeSearch search{.lowest = INT_MIN, .highest = key};
   search.Search(root_, 0);

@@ -14,6 +14,7 @@ class CJXQPDF_NumberTree {
 
   explicit CJXQPDF_NumberTree(const CJXQPDF_Dictionary* root) : root_(root) {}
 
+  CJXQPDF_Object* LookupValue(int key) const;
   // The entry with this key, or else with the nearest lower one.
   std::optional<Entry> LookupAtOrBelow(int key) const;
 

@@ -68,9 +68,10 @@ CJXQPDF_Stream* CJXQPDF_Dictionary::GetStreamFor(std::string_view key) const {
   return pdf::As<CJXQPDF_Stream>(GetDirectObjectFor(key));
 }
 
-CJXQ_WideString CJXQPDF_Dictionary::GetUnicodeTextFor(std::string_view key) const {
+CJXQ_WideString CJXQPDF_Dictionary::GetUnicodeTextFor(std::string_view key,
+                                                      std::optional<int> code_page) const {
   const CJXQPDF_Object* value = GetDirectObjectFor(key);
-  return value ? value->GetUnicodeText() : CJXQ_WideString();
+  return value ? value->GetUnicodeText(code_page) : CJXQ_WideString();
 }
 
 CJXQ_FloatRect CJXQPDF_Dictionary::GetRectFor(std::string_view key) const {

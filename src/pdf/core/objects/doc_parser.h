@@ -4,10 +4,13 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "pdf/core/objects/fwd.h"
 
 namespace pdf {
+
+enum class ObjectType : uint8_t;
 
 inline constexpr uint32_t kAllPermissions = 0xFFFFFFFF;
 
@@ -19,6 +22,17 @@ enum class ReadingLoss {
 };
 
 }  // namespace pdf
+
+// Tells what a numbered object is, and where it lies in the file. Positions count from "%PDF"; they are 0 for
+// what the object does not have, and for objects in object streams.
+struct CJXQPDF_ParseContext {
+  bool type_only = false;  // asks for the type alone: the object is neither returned nor kept
+  bool no_stream = false;  // asks for a stream's dictionary in its place
+
+  std::optional<pdf::ObjectType> type{};
+  int64_t dictionary_start = 0, dictionary_end = 0;
+  int64_t data_start = 0, data_end = 0;
+};
 
 class IJXQPDF_DocParser {
  public:
@@ -44,7 +58,8 @@ class IJXQPDF_DocParser {
 
   // The caller of these two holds the document's lock.
   virtual std::unique_ptr<CJXQPDF_Object> ParseIndirectObject(CJXQPDF_IndirectObjects& holder,
-                                                              uint32_t number) = 0;
+                                                              uint32_t number,
+                                                              CJXQPDF_ParseContext* context = nullptr) = 0;
   // Forgets the decoded data, if the number is that of an object stream.
   virtual void ReleaseObjectStream(uint32_t number) = 0;
 };

@@ -77,3 +77,8 @@ uint32_t CJXQPDF_Document::GetUserPermissions(bool check_revision) const {
 }
 
 bool CJXQPDF_Document::IsOwner() const { return !GetParser() || GetParser()->IsOwner(); }
+
+bool CJXQPDF_Document::IsFormStream(uint32_t object_number) {
+  const auto* stream = pdf::As<CJXQPDF_Stream>(GetIndirectObject(object_number));
+  return stream && stream->GetDict()->GetConstStringFor("Subtype") == "Form";
+}

@@ -20,6 +20,7 @@ class CJXQPDF_Image;
 
 namespace pdf {
 class PageTree;
+struct FieldSearch;
 }  // namespace pdf
 
 class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects {
@@ -50,6 +51,14 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
 
   uint32_t GetUserPermissions(bool check_revision = false) const;
   bool IsOwner() const;
+  bool IsFormStream(uint32_t object_number);  // that is, a form XObject
+
+  // The interactive form, see form_queries.h.
+  bool HasDocumentJavaScript() const;
+  bool HasFillableFields() const;  // signatures alone do not count
+  pdf::FieldSearch FindFieldByFullName(std::u16string_view name,
+                                       const CJXQPDF_Dictionary* skip = nullptr) const;
+  bool RemoveFormField(const CJXQPDF_Dictionary& field);  // finds those of the top level only
 
   // What a host may hang on documents of its own making; those made here have neither.
   bool GetDocumentFlag() const { return false; }

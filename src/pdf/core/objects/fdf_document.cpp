@@ -16,6 +16,12 @@ std::unique_ptr<CJXQPDF_FDFDocument> CJXQPDF_FDFDocument::ParseFDFMemory(base::B
   return Parse(syntax);
 }
 
+std::unique_ptr<CJXQPDF_FDFDocument> CJXQPDF_FDFDocument::ParseFDFFile(std::shared_ptr<IJXQ_FileRead> file) {
+  CJXQPDF_SyntaxParser syntax;
+  syntax.InitParser(std::move(file), 0);
+  return Parse(syntax);
+}
+
 std::unique_ptr<CJXQPDF_FDFDocument> CJXQPDF_FDFDocument::Parse(CJXQPDF_SyntaxParser& syntax) {
   auto document = std::make_unique<CJXQPDF_FDFDocument>();
   while (const std::optional<pdf::ObjectHeader> header = syntax.GetObjectHeader()) {

@@ -15,6 +15,7 @@ class CJXQPDF_FDFDocument : public CJXQPDF_IndirectObjects {
   static std::unique_ptr<CJXQPDF_FDFDocument> CreateNewFDF();
   // Returns null if no root is found.
   static std::unique_ptr<CJXQPDF_FDFDocument> ParseFDFMemory(base::ByteSpan data);
+  static std::unique_ptr<CJXQPDF_FDFDocument> ParseFDFFile(std::shared_ptr<IJXQ_FileRead> file);
 
   CJXQPDF_Dictionary* GetRoot() const { return root_; }
 

@@ -15,3 +15,4 @@ class CJXQPDF_StreamReader;
 class CJXQPDF_String;
 class CJXQPDF_TokenScanner;
 class IJXQPDF_DocParser;
+struct CJXQPDF_ParseContext;

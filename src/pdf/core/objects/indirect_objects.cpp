@@ -12,15 +12,19 @@ CJXQPDF_IndirectObjects::CJXQPDF_IndirectObjects(IJXQPDF_DocParser* parser) : pa
 
 CJXQPDF_IndirectObjects::~CJXQPDF_IndirectObjects() = default;
 
-CJXQPDF_Object* CJXQPDF_IndirectObjects::GetIndirectObject(uint32_t number) {
+CJXQPDF_Object* CJXQPDF_IndirectObjects::GetIndirectObject(uint32_t number, CJXQPDF_ParseContext* context) {
   const std::scoped_lock lock(mutex_);
-  if (const pdf::ObjectPtr* loaded = objects_.Find(number); loaded && *loaded) return loaded->get();
+  if (const pdf::ObjectPtr* loaded = objects_.Find(number); loaded && *loaded) {
+    if (context) context->type = (*loaded)->GetType();
+    return loaded->get();
+  }
   if (number == 0 || !parser_) return nullptr;
 
   const auto load = loading_.Enter(number, base::limits::kMaxNestedLoads);
   if (!load) return nullptr;
+  if (context) context->no_stream = false;  // the dictionary would take the stream's place for good
   try {
-    pdf::ObjectPtr object = parser_->ParseIndirectObject(*this, number);
+    pdf::ObjectPtr object = parser_->ParseIndirectObject(*this, number, context);
     return object ? Store(number, std::move(object)) : nullptr;
   } catch (const std::bad_alloc&) {
     return nullptr;

@@ -20,7 +20,9 @@ class CJXQPDF_IndirectObjects {
   ~CJXQPDF_IndirectObjects();
 
   // Returns null for a number that is free, unreadable, or just being loaded.
-  CJXQPDF_Object* GetIndirectObject(uint32_t number);
+  // The context, which may be null, learns where an object lies that has to be read from the file. Of one
+  // that is loaded already it learns the type. Streams are always read whole.
+  CJXQPDF_Object* GetIndirectObject(uint32_t number, CJXQPDF_ParseContext* context = nullptr);
   // Returns null also for what has not been loaded yet.
   CJXQPDF_Object* GetLoadedObject(uint32_t number) const;
 

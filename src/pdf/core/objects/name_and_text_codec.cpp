@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/ascii.h"
+#include "base/code_page.h"
 #include "base/number_text.h"
 #include "pdf/core/file/char_type.h"
 
@@ -99,7 +100,7 @@ CJXQ_ByteString PdfEncodeString(std::string_view bytes, bool as_hex) {
   return written;
 }
 
-CJXQ_WideString DecodePdfTextString(std::string_view bytes) {
+CJXQ_WideString DecodePdfTextString(std::string_view bytes, std::optional<int> code_page) {
   if (bytes.starts_with(kBigEndianMark) || bytes.starts_with(kLittleEndianMark)) {
     const std::string_view units = bytes.substr(kBigEndianMark.size());
     // Some writers put the little-endian mark before big-endian text.
@@ -107,6 +108,7 @@ CJXQ_WideString DecodePdfTextString(std::string_view bytes) {
     return WithoutLanguageEscapes(big_endian ? CJXQ_WideString::FromUTF16BE(units)
                                              : CJXQ_WideString::FromUTF16LE(units));
   }
+  if (code_page) return CodePageDecode(*code_page, bytes);
   CJXQ_WideString text;
   for (const uint8_t byte : bytes) text.push_back(kPdfDocEncoding[byte]);
   return text;

@@ -4,6 +4,7 @@
 
 #include <numeric>
 
+#include "base/code_page.h"
 #include "pdf/core/objects/token_scanner.h"
 #include "testing/test_document.h"
 
@@ -33,6 +34,13 @@ TEST(TextStringCodec, Decodes) {
       {"\xFE\xFF\0\033en\0\033\0A"sv, u"A"},
   };
   for (const auto& [bytes, text] : cases) EXPECT_EQ(std::u16string_view(DecodePdfTextString(bytes)), text);
+}
+
+TEST(TextStringCodec, ReadsTheCodePagesOfOldProgramsWhenAsked) {
+  const auto document = test::ParseDictionary("<</Title<D6D0CEC4>/Marked<FEFF4E2D>>>");
+  EXPECT_EQ(document->GetUnicodeTextFor("Title", base::kGbkCodePage), u"中文");
+  EXPECT_EQ(document->GetUnicodeTextFor("Marked", base::kGbkCodePage), u"中");
+  EXPECT_EQ(document->GetUnicodeTextFor("Title"), u"ÖÐÎÄ");
 }
 
 TEST(TextStringCodec, UsesUtf16OnlyWhereItMust) {

@@ -98,9 +98,9 @@ CJXQPDF_Dictionary* CJXQPDF_Object::GetDict() const {
   return pdf::As<CJXQPDF_Dictionary>(value);
 }
 
-CJXQ_WideString CJXQPDF_Object::GetUnicodeText() const {
-  if (IsStream()) return DecodePdfTextString(CJXQPDF_StreamReader(AsStream()).GetText());
-  return IsReference() ? CJXQ_WideString() : DecodePdfTextString(GetConstString());
+CJXQ_WideString CJXQPDF_Object::GetUnicodeText(std::optional<int> code_page) const {
+  if (IsStream()) return DecodePdfTextString(CJXQPDF_StreamReader(AsStream()).GetText(), code_page);
+  return IsReference() ? CJXQ_WideString() : DecodePdfTextString(GetConstString(), code_page);
 }
 
 void CJXQPDF_Object::SetString(std::string_view text) {

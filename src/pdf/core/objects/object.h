@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -86,8 +87,8 @@ class CJXQPDF_Object {
   int GetInteger() const;               // reals are truncated; a boolean is 0 or 1
   CJXQPDF_Dictionary* GetDict() const;  // also a stream's
 
-  // A string, name or stream read as a text string. Follows no reference.
-  CJXQ_WideString GetUnicodeText() const;
+  // A string, name or stream read as a text string, see DecodePdfTextString. Follows no reference.
+  CJXQ_WideString GetUnicodeText(std::optional<int> code_page = std::nullopt) const;
 
   // Gives a boolean, number, string or name the value that `text` spells.
   void SetString(std::string_view text);
@@ -283,7 +284,7 @@ class CJXQPDF_Dictionary final : public CJXQPDF_Object {
   float GetNumberFor(std::string_view key) const { return GetNumberForOr(key, 0); }
   CJXQ_ByteString GetStringFor(std::string_view key) const { return GetStringForOr(key, {}); }
   std::string_view GetConstStringFor(std::string_view key) const { return GetConstStringForOr(key, {}); }
-  CJXQ_WideString GetUnicodeTextFor(std::string_view key) const;
+  CJXQ_WideString GetUnicodeTextFor(std::string_view key, std::optional<int> code_page = std::nullopt) const;
   CJXQ_FloatRect GetRectFor(std::string_view key) const;
   CJXQ_Matrix GetMatrixFor(std::string_view key) const;
 

@@ -34,3 +34,8 @@ base::Bytes CJXQPDF_CryptoHandler::DecryptObject(uint32_t object_number, uint32_
   decryption->EndDecrypt(output);
   return output;
 }
+
+void CJXQPDF_CryptoHandler::DecryptString(uint32_t object_number, uint32_t generation,
+                                          std::string& text) const {
+  text = base::AsText(DecryptObject(object_number, generation, base::AsBytes(text)));
+}

@@ -108,4 +108,5 @@ class CJXQPDF_CryptoHandler {
 
   base::Bytes EncryptObject(uint32_t object_number, uint32_t generation, base::ByteSpan source) const;
   base::Bytes DecryptObject(uint32_t object_number, uint32_t generation, base::ByteSpan source) const;
+  void DecryptString(uint32_t object_number, uint32_t generation, std::string& text) const;
 };
