@@ -84,6 +84,11 @@ int CJXQPDF_Page::GetRotation() const {
   return degrees ? (degrees->GetInteger() / 90 % 4 + 4) % 4 : 0;
 }
 
+float CJXQPDF_Page::GetRotateValue() const {
+  const CJXQPDF_Object* degrees = GetInheritableAttr("Rotate");
+  return degrees ? degrees->GetNumber() : 0;
+}
+
 CJXQ_FloatRect CJXQPDF_Page::GetMediaBox() const { return ReadRect(GetInheritableAttr("MediaBox")); }
 
 CJXQ_Matrix CJXQPDF_Page::GetDisplayMatrix(int x, int y, int width, int height, int rotate) const {

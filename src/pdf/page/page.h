@@ -48,7 +48,8 @@ class CJXQPDF_Page : public CJXQPDF_PageObjects, public CJXQ_PrivateData, public
   CJXQPDF_Object* GetInheritableAttr(std::string_view key) const;
   // Returns quarter turns clockwise, 0 to 3.
   int GetRotation() const;
-  // "MediaBox" as the file has it; zero when missing.
+  // "Rotate", in degrees, and "MediaBox" as the file has them; zero when missing.
+  float GetRotateValue() const;
   CJXQ_FloatRect GetMediaBox() const;
 
   // The page as it is shown, after rotation, in points.

@@ -269,6 +269,30 @@ std::string CJXQPDF_ContentGenerator::RealizeResource(CJXQPDF_PageObjects& owner
   return owner.GetDocument() ? pdf::RegisterResource(owner, object, type) : std::string();
 }
 
+bool CJXQPDF_ContentGenerator::EnsureResource(const CJXQPDF_Object& object, std::string_view type) {
+  return owner_ && FindResourceName(owner_, type, object).empty() &&
+         !RealizeResource(*owner_, object, type).empty();
+}
+
+std::string CJXQPDF_ContentGenerator::AddResourceFirstFreeName(CJXQPDF_Dictionary& resources,
+                                                               const CJXQPDF_Object& object,
+                                                               std::string_view type) {
+  if (!owner_) return {};
+  CJXQPDF_Dictionary& entries = pdf::EntriesForChange(resources, type);
+  for (size_t number = 1;; ++number) {
+    std::string name = std::string("JXQ").append(type.substr(0, 1)).append(std::to_string(number));
+    if (entries.KeyExist(name)) continue;
+    entries.SetReferenceFor(name, document_, pdf::NumberOfResource(*document_, object));
+    return name;
+  }
+}
+
+bool CJXQPDF_ContentGenerator::RemoveResourceOf(const CJXQPDF_Object& object, std::string_view type) {
+  if (!owner_ || !owner_->GetResources() || object.GetObjNum() == 0) return false;
+  const std::string name = pdf::FindNameOf(owner_->GetResources()->GetDictFor(type), object);
+  return !name.empty() && pdf::EntriesForChange(pdf::ResourcesForChange(*owner_), type).RemoveFor(name);
+}
+
 void CJXQPDF_ContentGenerator::UpdateFormBBox(CJXQPDF_FormObject& object) {
   if (!object.GetSourceStream() || object.form->CountObjects() == 0) return;
   CJXQPDF_Dictionary& dictionary = *object.form->GetDict();

@@ -245,16 +245,21 @@ TEST(ContentGenerator, ShiftedCharactersArePlacedOneByOne) {
   EXPECT_EQ(page.Text(2).GetPosition(), (CJXQ_PointF{32, 30}));
 }
 
-TEST(ResourceNames, AreFoundAndMade) {
+TEST(ResourceNames, AreFoundMadeAndRemoved) {
   test::PdfBuilder pdf;
   const std::string used = pdf.AddStream("", "");
-  const TestContent page("", "/XObject<</JXQX3 " + used + ">>", pdf);
+  const TestContent page("", "/XObject<</JXQX1 " + used + "/JXQX3 " + used + ">>", pdf);
   const CJXQPDF_Object& object = *page.document().GetIndirectObject(3);
+  Generator generator(&*page);
+  EXPECT_FALSE(generator.EnsureResource(object, "XObject"));
+  EXPECT_EQ(generator.AddResourceFirstFreeName(*page->GetResources(), object, "XObject"), "JXQX2");
+  EXPECT_TRUE(generator.RemoveResourceOf(object, "XObject"));
   EXPECT_EQ(Generator::FindResourceName(&*page, "XObject", object), "JXQX3");
-  EXPECT_EQ(Generator::FindResourceName(&*page, "Pattern", object), "");
-  const std::string name = Generator::RealizeResource(*page, object, "Pattern");
+  EXPECT_FALSE(generator.RemoveResourceOf(object, "Pattern"));
+  EXPECT_TRUE(generator.EnsureResource(object, "Pattern"));
+  const std::string name = Generator::FindResourceName(&*page, "Pattern", object);
   EXPECT_THAT(name, testing::StartsWith("JXQP"));
-  EXPECT_EQ(Generator::FindResourceName(&*page, "Pattern", object), name);
+  EXPECT_NE(Generator::RealizeResource(*page, object, "Pattern"), name);
 }
 
 TEST(PageObjectFactories, NewObjectsSurviveOnAPageWithoutResources) {
@@ -273,11 +278,58 @@ TEST(PageObjectFactories, NewObjectsSurviveOnAPageWithoutResources) {
   bitmap.Clear(0xFF0000FF);
   bitmap.SetPixel(0, 0, 0xFF00FF00);
   page.AppendObject(CreateImageObjectFromBitmap(*document, bitmap, {10, 110, 20, 70}, 90));
+  CJXQPDF_TextObjectSpec spec;
+  spec.text = u"中";
+  const auto font = GetStockStandardFont("Courier");
+  EXPECT_FALSE(CreateTextObject(spec, font) || CreateTextObject(spec, nullptr));
+  spec.text = u"a中b";
+  spec.origins = {{20, 100}};
+  spec.font_size = 20;
+  spec.color = 0x80FF0000;
+  spec.horizontal_scale = 2;
+  spec.superscript = true;
+  page.AppendObject(CreateTextObject(spec, font));
   Regenerate(page);
 
   EXPECT_TRUE(Shows(Render(page), {5, 5, 0xFF8000}));
   EXPECT_TRUE(Shows(Render(page), {12, 22, 0x00FF00}));
   EXPECT_TRUE(Shows(Render(page), {108, 68, 0x0000FF}));
+  const CJXQPDF_TextObject& text = *page.GetObjectAtIndex(2)->AsText();
+  EXPECT_EQ(text.GetUnicodeText(), u"ab");
+  EXPECT_EQ(text.GetFontSize(), 10);
+  EXPECT_EQ(text.GetTextMatrix().a, 2);
+  EXPECT_NEAR(text.GetPosition().y, 100 + (font->GetAscent() - font->GetDescent()) / 100.0, 0.001);
+  EXPECT_NEAR(text.general_state.GetFillAlpha(), 0.502, 0.001);
+}
+
+TEST(WatermarkForm, OnePageGetsItsOwnCopy) {
+  for (const bool shared : {false, true}) {
+    test::PdfBuilder pdf;
+    const std::string image =
+        pdf.AddStream("/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "\x40");
+    const std::string form = pdf.AddStream(
+        "/Subtype/Form/BBox[0 0 99 99]/Matrix[2 0 0 2 0 0]/PieceInfo<<>>/Resources<</XObject<</I " + image +
+            ">>>>",
+        "20 0 0 10 0 0 cm /I Do");
+    const std::string names = "<</W " + form + ">>";
+    const std::string entry = "/XObject " + (shared ? pdf.Add(names) : names);
+    const TestContent page("/W Do", entry, pdf);
+    const CJXQPDF_Stream* original = page.Form(0).GetSourceStream();
+
+    const auto replacement = Generator(&*page).ReplaceWithWatermarkForm(
+        page.Form(0), *page.Form(0).form->GetObjectAtIndex(0)->AsImage());
+    ASSERT_TRUE(replacement && replacement->replaced);
+    EXPECT_EQ(DataOf(page.Form(0).GetSourceStream()), "q\n20 0 0 10 0 0 cm\n/JXQX1 Do Q\n");
+    EXPECT_EQ(page->GetResources()->GetDictFor("XObject")->KeyExist("W"), shared);
+    replacement->image->Transform({1, 0, 0, 1, 100, 0});
+    Generator::UpdateFormBBox(*replacement->form);
+
+    Regenerate(*page);
+    EXPECT_TRUE(page[0].IsWatermarkArtifact());
+    EXPECT_TRUE(Shows(Render(*page), {120, 10, 0x404040}));
+    EXPECT_TRUE(Shows(Render(*page), {20, 10, 0xFFFFFF}));
+    EXPECT_EQ(DataOf(original), "20 0 0 10 0 0 cm /I Do");
+  }
 }
 
 TEST(ContentGenerator, AFormsBoxFollowsItsObjects) {

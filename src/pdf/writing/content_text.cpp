@@ -201,4 +201,9 @@ ContentText& ContentText::Paint(FillRule rule, bool stroke) {
 
 ContentText& ContentText::Clip(FillRule rule) { return Operator(rule == FillRule::EvenOdd ? "W* n" : "W n"); }
 
+void AppendMatrixText(std::string& text, const CJXQ_Matrix& matrix) {
+  text += ContentText(NumberFormat::Short).Matrix(matrix).text();
+  text.pop_back();
+}
+
 }  // namespace pdf

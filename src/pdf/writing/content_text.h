@@ -82,4 +82,7 @@ class ContentText {
   NumberFormat format_;
 };
 
+// Appends the six numbers in the short format, with blanks between them.
+void AppendMatrixText(std::string& text, const CJXQ_Matrix& matrix);
+
 }  // namespace pdf
