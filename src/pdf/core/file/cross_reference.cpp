@@ -91,13 +91,19 @@ class CrossReferenceReader {
   std::optional<CrossReference> LoadAll(int64_t newest_offset) {
     std::unique_ptr<CJXQPDF_Dictionary> newest;
     std::vector<std::unique_ptr<CJXQPDF_Dictionary>> older;
+    base::WorkBudget kept_bytes(syntax_.GetSize());  // trailers that overlap could fill the memory
     std::set<int64_t> visited;
     for (std::optional<int64_t> offset = newest_offset; offset != 0;) {
       if (!offset || !visited.insert(*offset).second) return std::nullopt;
+      const int64_t read_before = object_bytes_;
       std::unique_ptr<CJXQPDF_Dictionary> trailer = LoadSection(*offset);
       if (!trailer) return std::nullopt;
       offset = OffsetFor(*trailer, "Prev");
-      (newest ? older.emplace_back() : newest) = std::move(trailer);
+      if (!newest) {
+        newest = std::move(trailer);
+      } else if (kept_bytes.Spend(object_bytes_ - read_before)) {
+        older.push_back(std::move(trailer));
+      }
     }
     if (!newest || newest->GetIntegerFor("Size") <= 0 || !FirstObjectIsInItsPlace()) return std::nullopt;
     table_.ReserveNumbers(newest->GetIntegerFor("Size"));
@@ -181,6 +187,7 @@ class CrossReferenceReader {
     const int64_t start = syntax_.GetPosition();
     ObjectPtr object = syntax_.GetObject(&holder_);
     budget_.Spend(syntax_.GetPosition() - start);
+    object_bytes_ += syntax_.GetPosition() - start;
     return object;
   }
 
@@ -203,7 +210,8 @@ class CrossReferenceReader {
   CJXQPDF_SyntaxParser& syntax_;
   CJXQPDF_IndirectObjects& holder_;
   CrossReferenceTable table_;
-  base::WorkBudget budget_;  // in bytes
+  base::WorkBudget budget_;   // in bytes
+  int64_t object_bytes_ = 0;  // of all trailers read, whether or not they are kept
 };
 
 }  // namespace
