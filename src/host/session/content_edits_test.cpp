@@ -24,8 +24,11 @@
 
 namespace {
 
+// Where that content stands.
+enum class Holder { Page, Form, FormInForm, FormDrawnTwice, FormOfTwoPages };
+
 // Two lines of text, two shapes, an image, a shading and a table.
-std::string PageOfAllKinds() {
+std::string PageOfAllKinds(Holder holder = Holder::Page) {
   test::PdfBuilder pdf;
   const std::string font =
       pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
@@ -35,16 +38,32 @@ std::string PageOfAllKinds() {
   const std::string shading = pdf.Add(
       "<</ShadingType 2/ColorSpace/DeviceRGB/Coords[300 0 380 0]/Function<</FunctionType 2/Domain[0 1]"
       "/C0[1 0 0]/C1[0 1 0]/N 1>>>>");
-  pdf.AddPage(
+  const std::string content =
       "BT /F 12 Tf 50 550 Td (Over the hills and far away the) Tj 0 -14 Td (zebus graze all day.) Tj ET\n"
       "q 1 0 0 rg 2 w 50 400 80 60 re B Q\nq 0 0 1 RG 3 w 160 400 m 240 460 l S Q\n"
       "q 80 0 0 40 50 300 cm /Im Do Q\nq 300 300 80 60 re W n /Sh sh Q\n"
       "1 w 50 200 m 250 200 l S 50 220 m 250 220 l S 50 240 m 250 240 l S 50 200 m 50 240 l S 150 200 m "
       "150 240 l S 250 200 m 250 240 l S\n"
       "BT /F 10 Tf 55 226 Td (North) Tj 100 0 Td (12) Tj ET BT /F 10 Tf 55 206 Td (South) Tj 100 0 Td (34) "
-      "Tj ET",
-      "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>/XObject<</Im " + image +
-          ">>/Shading<</Sh " + shading + ">>>>");
+      "Tj ET";
+  const std::string resources =
+      "/Resources<</Font<</F " + font + ">>/XObject<</Im " + image + ">>/Shading<</Sh " + shading + ">>>>";
+  constexpr std::string_view kPageBox = "/MediaBox[0 0 400 600]";
+  if (holder == Holder::Page) {
+    pdf.AddPage(content, std::string(kPageBox) + resources);
+    return pdf.Build();
+  }
+  constexpr std::string_view kForm = "/Type/XObject/Subtype/Form/BBox[0 0 400 600]";
+  std::string form = pdf.AddStream(std::string(kForm) + resources, content);
+  if (holder == Holder::FormInForm) {
+    form = pdf.AddStream(
+        std::string(kForm) + "/Resources<</Font<</F " + font + ">>/XObject<</X " + form + ">>>>",
+        "/X Do BT /F 12 Tf 50 500 Td (They say good night to each other.) Tj ET");
+  }
+  const std::string entries = std::string(kPageBox) + "/Resources<</XObject<</X " + form + ">>>>";
+  pdf.AddPage(holder == Holder::FormDrawnTwice ? "/X Do 0 .5 0 rg .3 0 0 .3 270 0 cm /X Do" : "/X Do",
+              entries);
+  if (holder == Holder::FormOfTwoPages) pdf.AddPage("/X Do", entries);
   return pdf.Build();
 }
 
@@ -58,9 +77,9 @@ std::string ContentAtRest(host::ScriptedHost& host) {
 }
 
 // The screen, as somebody sees it who has put the tools aside.
-std::vector<pdf::Argb> PictureAtRest(host::ScriptedHost& host) {
+std::vector<pdf::Argb> PictureAtRest(host::ScriptedHost& host, int page = 0) {
   host::SetContentEditing(host, false);
-  std::vector<pdf::Argb> picture = test::PixelsOf(host.Draw(0, 1));
+  std::vector<pdf::Argb> picture = test::PixelsOf(host.Draw(page, 1));
   host::SetContentEditing(host, true);
   return picture;
 }
@@ -223,7 +242,10 @@ class ContentEdits : public testing::Test {
     if (!host.Save(saved)) return false;
     const test::TestDocument reopened(test::ReadFile(saved));
     Host viewer(*reopened);
-    return IsSamePicture(test::PixelsOf(viewer.Draw(0, 1)), PictureAtRest(host));
+    for (int page = 0; page < host.CountPages(); ++page) {
+      if (!IsSamePicture(test::PixelsOf(viewer.Draw(page, 1)), PictureAtRest(host, page))) return false;
+    }
+    return true;
   }
 
   std::string FaultOf(const std::vector<Change>& changes) const;
@@ -482,18 +504,25 @@ std::string ContentEdits::FaultOf(const std::vector<Change>& changes) const {
   return IsSamePicture(PictureAtRest(host), pictures.back()) ? "" : "another picture when done again";
 }
 
+// Leaves out what a fault doesn't need.
+std::vector<Change> OnlyNeeded(std::vector<Change> changes,
+                               const std::function<bool(const std::vector<Change>&)>& is_right) {
+  for (size_t i = changes.size(); i-- > 0;) {
+    std::vector<Change> fewer = changes;
+    fewer.erase(fewer.begin() + static_cast<ptrdiff_t>(i));
+    if (!is_right(fewer)) changes = std::move(fewer);
+  }
+  return changes;
+}
+
 void ContentEdits::ExpectNoFaultOfRandomChanges(const char* seeds) const {
   for (const unsigned seed : test::RandomSeeds(seeds, 20)) {
     std::mt19937 random(seed);
     std::vector<Change> changes;
     for (int i = 0; i < 12; ++i) changes.push_back(changes_[random() % changes_.size()]);
-    if (FaultOf(changes).empty()) continue;
-    // Only those that the fault needs are of interest.
-    for (size_t i = changes.size(); i-- > 0;) {
-      std::vector<Change> fewer = changes;
-      fewer.erase(fewer.begin() + static_cast<ptrdiff_t>(i));
-      if (!FaultOf(fewer).empty()) changes = std::move(fewer);
-    }
+    const auto is_right = [this](const std::vector<Change>& some) { return FaultOf(some).empty(); };
+    if (is_right(changes)) continue;
+    changes = OnlyNeeded(std::move(changes), is_right);
     std::string list;
     for (const Change& change : changes) list += std::string(change.what) + ", ";
     ADD_FAILURE() << "seed " << seed << ": " << list << FaultOf(changes);
@@ -510,6 +539,61 @@ TEST_F(ContentEdits, ToolsTakeTurns) {
   const std::vector<Change> with_text_tool = AllChangesWithTextTool();
   changes_.insert(changes_.end(), with_text_tool.begin(), with_text_tool.end());
   ExpectNoFaultOfRandomChanges("RANDOM_TURNS");
+}
+
+// Forms are written when their objects have changed, and again once undo has brought the old ones back.
+TEST_F(ContentEdits, TheFileIsWhatTheScreenShowsAfterAnyUndo) {
+  const std::vector<Change> with_text_tool = AllChangesWithTextTool();
+  changes_.insert(changes_.end(), with_text_tool.begin(), with_text_tool.end());
+  const Change draw = {"a shape drawn", [](Host& host) {
+                         host.ChooseDrawingTool(static_cast<int>(pdf::ShapeTool::Rectangle));
+                         host.Drag(0, {300, 500}, {340, 470});
+                       }};
+  changes_.insert(changes_.end(), 8, draw);
+  changes_.push_back({"words typed on the last page", [](Host& host) {
+                        host.ChooseTextTool();
+                        host.Click(host.CountPages() - 1, {120, 539});
+                        host.Type(u"gnus, ");
+                      }});
+  const Change undo = {"undo", [](Host&host) { host.Undo(); }},
+               redo = {"redo", [](Host&host) { host.Redo(); }};
+  const Change save = {"saved", nullptr};
+  constexpr std::pair<Holder, const char*> kHolders[] = {
+      {Holder::Form, "a form"},
+      {Holder::FormInForm, "a form in a form"},
+      {Holder::FormDrawnTwice, "a form that is drawn twice"},
+      {Holder::FormOfTwoPages, "a form of two pages"}};
+  for (const auto& [holder, name] : kHolders) {
+    const std::string bytes = PageOfAllKinds(holder);
+    const auto is_always_saved = [&](const std::vector<Change>& steps) {
+      const test::TestDocument document(bytes);
+      Host host(*document);
+      for (const Change& step : steps) {
+        if (step.make) {
+          step.make(host);
+        } else if (!IsSavedAsShown(host)) {
+          return false;
+        }
+      }
+      return true;
+    };
+    for (const unsigned seed : test::RandomSeeds("RANDOM_UNDO", 5)) {
+      std::mt19937 random(seed);
+      std::vector<Change> steps;
+      for (int i = 0; i < 8; ++i) {
+        const unsigned kind = i == 0 ? 3 : random() % 4;
+        const Change& step = kind == 0 ? undo : kind == 1 ? redo : changes_[random() % changes_.size()];
+        steps.insert(steps.end(), kind < 2 ? 1 + random() % 4 : 1, step);
+        if (random() % 2 == 0) steps.push_back(save);
+      }
+      steps.insert(steps.end(), 10, undo);
+      steps.push_back(save);
+      if (is_always_saved(steps)) continue;
+      std::string list;
+      for (const Change& step : OnlyNeeded(steps, is_always_saved)) list += std::string(", ") + step.what;
+      ADD_FAILURE() << name << ", seed " << seed << list;
+    }
+  }
 }
 
 TEST_F(ContentEdits, ClosedPageHasWhatBothToolsHadOpen) {

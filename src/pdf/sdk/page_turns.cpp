@@ -21,9 +21,14 @@ Objects TakeObjects(CJXQPDF_PageObjects& page) {
   return objects;
 }
 
-// A page never gets the same contents twice, since it keeps the old ones.
-const CJXQPDF_Object* ContentsOf(const CJXQPDF_Page& page) {
-  return page.GetDict() ? page.GetDict()->GetDirectObjectFor("Contents") : nullptr;
+// Whoever writes a page gives it contents with a new number.
+ObjectPtr ContentsOf(const CJXQPDF_Page& page) {
+  const CJXQPDF_Object* const contents = page.GetDict() ? page.GetDict()->GetObjectFor("Contents") : nullptr;
+  return contents ? contents->Clone() : nullptr;
+}
+
+bool AreEqual(const ObjectPtr& one, const ObjectPtr& other) {
+  return one ? one->Equals(other.get()) : !other;
 }
 
 }  // namespace
@@ -35,7 +40,7 @@ struct PageTurns::Turn {
   // While another editor has the page:
   Objects objects;
   std::shared_ptr<void> open;  // what the editor needs to go on
-  const CJXQPDF_Object* contents = nullptr;
+  ObjectPtr contents;
   uint32_t edited_kinds = 0;
 };
 
@@ -127,7 +132,7 @@ void PageTurns::ReturnTo(const std::shared_ptr<Turn>& turn) {
     page.AppendObject(std::move(object));
   present = turn;
   noted_.reset();
-  if (ContentsOf(page) == turn->contents) {
+  if (AreEqual(ContentsOf(page), turn->contents)) {
     page.edited_kinds = turn->edited_kinds;
   } else {  // they were written from other objects
     page.SetKindEdited(EditedKind::Text, true);

@@ -2,13 +2,17 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <new>
+#include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "base/limits.h"
 #include "pdf/core/filters/flate_writer.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/stream_reader.h"
 #include "pdf/page/content/content_session.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
@@ -110,16 +114,17 @@ class FormsOfOtherPages {
 class FormUpdates {
  public:
   FormUpdates(CJXQPDF_Document& document, const CJXQPDF_PageObjects& owner)
-      : document_(document), owner_(owner), session_(document) {}
+      : document_(document), owner_(owner), session_(document) {
+    AddUsesOf(owner);
+  }
 
   bool AddChangedFormsOf(const CJXQPDF_PageObjects& owner) {
     for (const auto& object : owner.GetObjects()) {
-      if (!object->IsForm() || !object->GetSourceStream()) continue;
+      if (!IsWritableForm(*object)) continue;
       CJXQPDF_FormObject& shown = *object->AsForm();
-      if (!shown.form->GetDocument()) continue;
       if (!AddChangedFormsOf(*shown.form)) return false;
-      if (HoldsAllContent(*shown.form) && HasChanged(*shown.form)) {
-        LeaveToOtherPages(shown);
+      if (HoldsAllContent(*shown.form) && HasChanged(shown)) {
+        LeaveToOthers(shown);
         if (!Add(*shown.form)) return false;
       }
       if (compared_text_.IsExhausted()) return false;
@@ -135,10 +140,10 @@ class FormUpdates {
   }
 
   void Store() {
-    for (auto& [form, data] : updates_) {
-      StoreCompressed(*form->GetFormStream(), std::move(data));
+    for (auto& [form, data] : updates_) StoreCompressed(*form->GetFormStream(), std::move(data));
+    for (const auto& [form, data] : updates_) {
       form->GetDocument()->GetService<pdf::ReplacedContent>().AddResources(document_, form->GetResources());
-      form->stored_fingerprint = FingerprintOf(*form);
+      form->stored_fingerprint = FingerprintOf(*form) ^ FingerprintOf(*form->GetFormStream());
     }
   }
 
@@ -147,6 +152,20 @@ class FormUpdates {
     CJXQPDF_Form* form;
     base::Bytes data;
   };
+  // Where the owner shows one form, and what its objects are there, as far as that was asked.
+  using Uses = std::unordered_map<const CJXQPDF_FormObject*, std::optional<size_t>>;
+
+  static bool IsWritableForm(const CJXQPDF_PageObject& object) {
+    return object.IsForm() && object.GetSourceStream() && object.AsForm()->form->GetDocument();
+  }
+
+  void AddUsesOf(const CJXQPDF_PageObjects& owner) {
+    for (const auto& object : owner.GetObjects()) {
+      if (!IsWritableForm(*object)) continue;
+      uses_[object->GetSourceStream()].try_emplace(object->AsForm());
+      AddUsesOf(*object->AsForm()->form);
+    }
+  }
 
   // Equal for forms whose objects would be written alike.
   size_t FingerprintOf(CJXQPDF_Form& form) {
@@ -159,29 +178,51 @@ class FormUpdates {
     return fingerprint;
   }
 
-  // Editors do not say what they have changed, so the stream is parsed once more to see.
-  bool HasChanged(CJXQPDF_Form& form) {
+  static size_t FingerprintOf(const CJXQPDF_Stream& stream) {
+    const CJXQPDF_StreamReader reader(&stream, {.raw = true});
+    return std::hash<std::string_view>{}(reader.GetText());
+  }
+
+  // Editors do not say what they have changed, so the stream is parsed once more to see. It may also have
+  // been written from other objects, while an undo item kept these.
+  bool HasChanged(CJXQPDF_FormObject& shown) {
+    CJXQPDF_Form& form = *shown.form;
+    const size_t data = FingerprintOf(*form.GetFormStream());
     if (!form.stored_fingerprint) {
       CJXQPDF_Form stored(form.GetDocument(), form.GetFormStream(),
                           {.page = form.GetPageResources(), .parent = form.GetResources()});
       stored.ParseContent({.parent_states = &form.GetInheritedStates(), .session = &session_});
-      form.stored_fingerprint = FingerprintOf(stored);
+      form.stored_fingerprint = FingerprintOf(stored) ^ data;
     }
-    return FingerprintOf(form) != form.stored_fingerprint;
+    const size_t objects = FingerprintOf(form);
+    uses_[form.GetFormStream()][&shown] = objects;
+    return (objects ^ data) != form.stored_fingerprint;
   }
 
-  void LeaveToOtherPages(CJXQPDF_FormObject& form) {
+  // Gives a changed form a stream of its own if the present one is also shown elsewhere with other objects.
+  void LeaveToOthers(CJXQPDF_FormObject& shown) {
+    CJXQPDF_Stream& shared = *shown.GetSourceStream();
+    Uses& uses = uses_[&shared];
+    const size_t objects = *uses[&shown];
+    const bool differs = std::ranges::any_of(uses, [&](auto& use) {
+      if (!use.second) use.second = FingerprintOf(*use.first->form);
+      return use.second != objects;
+    });
     if (!of_other_pages_) of_other_pages_.emplace(document_, owner_.GetDict());
-    CJXQPDF_Stream& shared = *form.GetSourceStream();
-    if (!of_other_pages_->Contains(shared)) return;
-    pdf::RebindForm(form, static_cast<CJXQPDF_Stream&>(*document_.AddIndirectObject(shared.Clone())));
+    if (!differs && !of_other_pages_->Contains(shared)) return;
+    CJXQPDF_Stream*& own = copies_[{&shared, objects}];
+    if (!own) own = static_cast<CJXQPDF_Stream*>(document_.AddIndirectObject(shared.Clone()));
+    uses.erase(&shown);
+    pdf::RebindForm(shown, *own);
   }
 
   CJXQPDF_Document& document_;
   const CJXQPDF_PageObjects& owner_;
   std::optional<FormsOfOtherPages> of_other_pages_;
+  std::unordered_map<const CJXQPDF_Stream*, Uses> uses_;
+  std::map<std::pair<const CJXQPDF_Stream*, size_t>, CJXQPDF_Stream*> copies_;  // by what they will show
   pdf::ContentSession session_;
-  base::WorkBudget compared_text_{2 * base::limits::kContentBytesPerPage};  // every form is described twice
+  base::WorkBudget compared_text_{3 * base::limits::kContentBytesPerPage};  // a form is described thrice
   std::vector<Update> updates_;
 };
 
@@ -207,7 +248,8 @@ bool ReplacePageContents(CJXQPDF_PageObjects& page, bool delete_old) {
   replaced.AddPage(dictionary);
   dictionary.SetReferenceFor("Contents", &document, stream.GetObjNum());
   dictionary.MarkChanged();
-  if (delete_old && old && IsGeneratedContent(*old)) document.DeleteIndirectObject(old->GetObjNum());
+  if (delete_old && old && IsGeneratedContent(*old) && !replaced.IsKept(old->GetObjNum()))
+    document.DeleteIndirectObject(old->GetObjNum());
   return true;
 }
 

@@ -182,23 +182,41 @@ TEST(ContentGenerator, EditsOfTheStateWinOverItsDictionary) {
   }
 }
 
-TEST(ContentGenerator, AFormIsWrittenOnlyWhenOneOfItsUsesWasEdited) {
+TEST(ContentGenerator, AFormIsWrittenOnlyForUsesWhoseObjectsHaveChanged) {
   test::PdfBuilder pdf;
   const std::string inner =
       pdf.AddStream("/Subtype/Form/BBox[0 0 50 50]/Matrix[2 0 0 2 0 0]", "0 0 5 5 re f");
   const std::string outer = pdf.AddStream("/Subtype/Form/BBox[0 0 99 99]", "/Inner Do");
   const TestContent page("/G gs /X Do 1 0 0 1 100 0 cm /X Do",
                          "/ExtGState<</G<</ca .5>>>>/XObject<</X " + outer + "/Inner " + inner + ">>", pdf);
-  CJXQPDF_Form& form = *page.Form(0).form->GetObjectAtIndex(0)->AsForm()->form;
+  CJXQPDF_FormObject& form = *page.Form(0).form->GetObjectAtIndex(0)->AsForm();
   ASSERT_TRUE(Generator(&*page).GenerateContent());
-  EXPECT_EQ(DataOf(form.GetFormStream()), "0 0 5 5 re f");
+  EXPECT_EQ(DataOf(form.GetSourceStream()), "0 0 5 5 re f");
 
-  form.GetObjectAtIndex(0)->Transform({1, 0, 0, 1, 20, 20});
+  form.form->GetObjectAtIndex(0)->Transform({1, 0, 0, 1, 20, 20});
   ASSERT_TRUE(Generator(&*page).GenerateContent());
-  EXPECT_EQ(DataOf(form.GetFormStream()), "q\n0 g\n0 G\n1 0 0 1 10 10 cm\n0 0 5 5 re\nf\nQ\n");
-  EXPECT_EQ(DataOf(page.Form(0).GetSourceStream()), "/Inner Do");
-  Regenerate(*page);  // the second use, which still holds the old objects, must not undo it
-  EXPECT_TRUE(Shows(Render(*page), {125, 25, 0x808080}));
+  EXPECT_EQ(DataOf(form.GetSourceStream()), "q\n0 g\n0 G\n1 0 0 1 10 10 cm\n0 0 5 5 re\nf\nQ\n");
+  EXPECT_EQ(DataOf(page.Form(1).GetSourceStream()), "/Inner Do");
+  Regenerate(*page);
+  EXPECT_TRUE(Shows(Render(*page), {25, 25, 0x808080}));
+  EXPECT_TRUE(Shows(Render(*page), {105, 5, 0x808080}));
+}
+
+// As undo brings them back.
+TEST(ContentGenerator, AFormIsWrittenAgainForObjectsThatReturn) {
+  test::PdfBuilder pdf;
+  const std::string form = pdf.AddStream("/Subtype/Form/BBox[0 0 99 99]", "0 0 5 5 re f 9 9 5 5 re f");
+  const TestContent page("/X Do", "/XObject<</X " + form + ">>", pdf);
+  ASSERT_TRUE(Generator(&*page).GenerateContent());
+  std::unique_ptr<CJXQPDF_PageObject> old = page.Form(0).Clone();
+  page.Form(0).form->RemoveObject(0);
+  ASSERT_TRUE(Generator(&*page).GenerateContent());
+  EXPECT_FALSE(Shows(Render(*page), {2, 2, 0}));
+
+  page->RemoveObject(0);
+  page->AppendObject(std::move(old));
+  Regenerate(*page);
+  EXPECT_TRUE(Shows(Render(*page), {2, 2, 0}));
 }
 
 TEST(ContentGenerator, LongTextsKeepTheirEnd) {

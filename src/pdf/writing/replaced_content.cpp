@@ -31,4 +31,14 @@ void ReplacedContent::AddPage(const CJXQPDF_Dictionary& page) {
   if (contents && page.GetObjNum() != 0) first_contents_.try_emplace(page.GetObjNum(), contents->Clone());
 }
 
+void ReplacedContent::Keep(const CJXQPDF_Object* contents) {
+  const auto keep = [&](const CJXQPDF_Object* entry) {
+    if (const CJXQPDF_Reference* const reference = entry ? entry->AsReference() : nullptr)
+      kept_.insert(reference->GetRefObjNum());
+  };
+  keep(contents);
+  const CJXQPDF_Array* const streams = contents ? ToArray(contents->GetDirect()) : nullptr;
+  for (size_t i = 0; streams && i < streams->size(); ++i) keep(streams->GetObjectAt(i));
+}
+
 }  // namespace pdf

@@ -25,11 +25,14 @@ class ReplacedContent {
 
   // To be called before the page gets other "Contents".
   void AddPage(const CJXQPDF_Dictionary& page);
+  // An undo item may bring these "Contents" back, so their streams are not deleted.
+  void Keep(const CJXQPDF_Object* contents);
+  bool IsKept(uint32_t number) const { return kept_.contains(number); }
   // The "Contents" with which each page came, by the page's number.
   const std::map<uint32_t, ObjectPtr>& GetFirstContents() const { return first_contents_; }
 
  private:
-  std::unordered_set<uint32_t> numbers_;
+  std::unordered_set<uint32_t> numbers_, kept_;
   std::map<uint32_t, ObjectPtr> first_contents_;
 };
 
