@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "base/ascii.h"
+#include "base/utf8.h"
 #include "pdf/edit/edit.h"
 #include "pdf/edit/word_properties.h"
 #include "pdf/font/faces/face_names.h"
@@ -203,7 +204,9 @@ bool CJXQ_Edit::SetSelWordProps(pdf::TextProperty property, const CJXQPVT_WordPr
   const bool changed = ChangeWords(range, [&](CJXQPVT_Word& word) {
     const CJXQPVT_Word old = word;
     bool differs = false;
-    if (word.code_point == 0 && previous) {  // the second half of a pair looks like the first
+    // The second half of a pair looks like the first. Other words without a code point are letters that have
+    // no Unicode.
+    if (word.code_point == 0 && base::IsLowSurrogate(word.character) && previous) {
       word.props = previous->props;
       differs = true;
     } else if (is_font) {
