@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <tuple>
 #include <unordered_set>
 #include <utility>
 
@@ -17,9 +18,9 @@ namespace {
 // would bend a round corner.
 class PathStretch {
  public:
-  PathStretch(const DrawnLines& lines, float low, float high, bool keeps_corners)
+  PathStretch(const DrawnLines& lines, float low, float high, bool covers_any, bool keeps_corners)
       : lines_(lines), middle_((low + high) / 2) {
-    if (!lines.CoversAny(low, high)) {
+    if (!covers_any) {
       const float shift = lines.ShiftAt(middle_);
       const float at_end = lines.ShiftAt(lines.Fall() ? low : high, /*ends=*/true);
       // In a row or column that has become smaller, it still ends with that.
@@ -83,7 +84,42 @@ void StretchedPaths::Set(const std::vector<CJXQPDF_PageObject*>& paths, const Ta
     CJXQPDF_PathObject* const path = object->AsPath();
     if (!path) continue;
     const CJXQ_FloatRect box = path->GetPaintedBox();
-    entries_.push_back({path, {path->path, path->clip_path}, path->matrix, box, box});
+    entries_.push_back({path, {path->path, path->clip_path}, path->matrix, box, box, box});
+  }
+  using Rect = CJXQ_FloatRect;
+  JoinPieces(&Rect::bottom, &Rect::top, &Rect::left, &Rect::right);
+  JoinPieces(&Rect::left, &Rect::right, &Rect::bottom, &Rect::top);
+}
+
+// Word processors draw one rule in pieces that touch each other, even within a row. Each alone would move as
+// a whole and leave a gap.
+void StretchedPaths::JoinPieces(Side low, Side high, Side near, Side far) {
+  constexpr float kSamePlace = 0.1f;
+  std::vector<Entry*> pieces;
+  for (Entry& entry : entries_) {
+    const CJXQ_FloatRect& box = entry.original;
+    if (box.*far - box.*near <= std::min(editors::kThickestRule, box.*high - box.*low))
+      pieces.push_back(&entry);
+  }
+  const auto place_of = [&](const Entry* piece) {
+    const CJXQ_FloatRect& box = piece->original;
+    return std::tuple(std::lround(box.*near / kSamePlace), std::lround(box.*far / kSamePlace), box.*low);
+  };
+  std::ranges::sort(pieces, {}, place_of);
+  for (size_t begin = 0, end = 0; begin < pieces.size(); begin = end) {
+    CJXQ_FloatRect whole = pieces[begin]->original;
+    for (end = begin + 1; end < pieces.size(); ++end) {
+      const CJXQ_FloatRect& next = pieces[end]->original;
+      const bool is_in_line =
+          std::abs(next.*near - whole.*near) <= kSamePlace && std::abs(next.*far - whole.*far) <= kSamePlace;
+      if (!is_in_line || next.*low > whole.*high + kSamePlace) break;
+      whole.*high = std::max(whole.*high, next.*high);
+    }
+    for (size_t i = begin; i < end; ++i) {
+      const CJXQ_FloatRect& box = pieces[i]->original;
+      const bool is_corner = box.*high - box.*low <= editors::kThickestRule;
+      if (!is_corner) pieces[i]->whole = whole;
+    }
   }
 }
 
@@ -107,8 +143,10 @@ void StretchedPaths::Stretch(Entry& entry, const DrawnLines& columns, const Draw
   path.clip_path = entry.shape.clip;
   path.matrix = entry.matrix;
   const bool keeps_corners = !HasOnlyUprightLines(path.path, path.matrix);
-  const PathStretch across(columns, entry.original.left, entry.original.right, keeps_corners);
-  const PathStretch down(rows, entry.original.bottom, entry.original.top, keeps_corners);
+  const CJXQ_FloatRect &box = entry.original, &whole = entry.whole;
+  const PathStretch across(columns, box.left, box.right, columns.CoversAny(whole.left, whole.right),
+                           keeps_corners);
+  const PathStretch down(rows, box.bottom, box.top, rows.CoversAny(whole.bottom, whole.top), keeps_corners);
   const auto way_of = [&](CJXQ_PointF point) {
     return CJXQ_PointF{across.ShiftOf(point.x), down.ShiftOf(point.y)};
   };

@@ -29,8 +29,11 @@ class StretchedPaths {
     editors::ClippedPath shape;
     CJXQ_Matrix matrix;
     CJXQ_FloatRect original;  // the box of that
+    CJXQ_FloatRect whole;     // or of the rule that it is a piece of
     CJXQ_FloatRect placed;    // its present box
   };
+  using Side = float CJXQ_FloatRect::*;
+  void JoinPieces(Side low, Side high, Side near, Side far);
   static void Stretch(Entry& entry, const DrawnLines& columns, const DrawnLines& rows);
 
   std::vector<Entry> entries_;
