@@ -223,15 +223,27 @@ bool Controller::OnKeyDown(Page* page, int key, Flags flags, Point point) {
   return used;
 }
 
+// A box without text waits for some, also once its frame was clicked.
+void Controller::TypeIntoEmptyNote() {
+  const std::lock_guard lock(GetLock());
+  Note* const note = GetFocusNote();
+  if (!note || text_editing_ || note_drag_ || note->GetTotalWords() > 0) return;
+  text_editing_ = true;
+  note->SetFlag(section_flag::kBoxSelected, false);
+  note->SetFocus(true);
+}
+
 bool Controller::OnChar(Page* page, char32_t character, Flags flags) {
   const bool is_text = character >= ' ' || character == '\r' || character == '\n';
   if (!is_text || character == 0x7F) return focus_ != nullptr;
+  TypeIntoEmptyNote();
   const bool used = BaseController::OnChar(page, character, flags);
   StoreFocus();
   return used;
 }
 
 bool Controller::OnTextInput(Page* page, std::u16string_view text, bool composing, int caret) {
+  TypeIntoEmptyNote();
   const bool used = BaseController::OnTextInput(page, text, composing, caret);
   StoreFocus();
   return used;

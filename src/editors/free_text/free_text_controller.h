@@ -108,6 +108,7 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
 
   editors::PageItem FrameOf(const CPDFSDK_Annot& annot) const;
   editors::NoteHit HitNote(Note& note, Point point);
+  void TypeIntoEmptyNote();
   void FocusNote(Note& note);
   void LeaveNote();  // the focused one
   void PressNote(Note& note, const editors::NoteHit& hit, Flags flags, Point point);

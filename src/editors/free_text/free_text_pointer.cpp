@@ -190,7 +190,10 @@ bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_bu
   current_page_ = page;
 
   if (auto* const note = static_cast<Note*>(HitTestSections(page, point))) {
-    PressNote(*note, HitNote(*note, point), flags, point);
+    // An editor without text has hardly any extent. The whole box is where somebody wants to type then.
+    const bool is_empty =
+        note->GetTotalWords() <= 0 && AnnotGetInnerRect(note->GetPDFAnnot()).ContainsPoint(point.x, point.y);
+    PressNote(*note, is_empty ? NoteHit{NotePart::Text} : HitNote(*note, point), flags, point);
     return true;
   }
   const int tool = document.GetEditTool();

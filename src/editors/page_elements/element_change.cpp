@@ -5,6 +5,7 @@
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
 #include "pdf/writing/content_generator.h"
+#include "pdf/writing/replaced_content.h"
 
 namespace editors {
 namespace {
@@ -59,6 +60,9 @@ bool ElementChange::Show(State from, State to) {
 
 void ElementChange::ShowOn(PageSource& source, CJXQPDF_Dictionary& page, CJXQPDF_Page* page_in_use,
                            const PageEntries& from, const PageEntries& to) {
+  auto& replaced = source.GetDocument().GetService<pdf::ReplacedContent>();
+  replaced.Keep(from.contents.get());
+  replaced.Keep(to.contents.get());
   if (page_in_use && page_in_use->GetParseState() == pdf::ParseState::Parsing) page_in_use->ContinueParse();
   const bool has_objects = page_in_use && page_in_use->GetParseState() == pdf::ParseState::Parsed;
   if (!PageEntries::Of(page).HasSameContent(from))

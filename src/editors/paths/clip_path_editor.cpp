@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/objects/placement.h"
 #include "editors/objects/shared_resources.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
@@ -99,6 +100,7 @@ void CJXQPDF_ClipPathEditor::RecordChange(Handle& handle, const CJXQPDF_ClipPath
   const auto form_stream = [&] { return handle.form ? handle.form->GetSourceStream() : nullptr; };
   CJXQPDF_Stream* const shared = form_stream();
   editors::GiveOwnForm(*this, handle);
+  editors::MakeRoomInForm(handle);  // for what the clip has cut off
   using Action = CJXQPDF_ClipPathChangeUndoAction;
   RecordUndo(handle.page,
              std::make_unique<Action>(*this, handle, Action::State{before, shared},

@@ -57,12 +57,15 @@ class CJXQPDF_ObjEditUndoRedo : public CJXQPDF_EditUndoRedo {
     if (!handle || !handle->GetPDFPage()) return false;
     was_undone_ = true;
     RestoreBefore(*handle);
+    editor_.MarkDirty(handle->page, handle->kind);
     return true;
   }
   bool Redo() final {
     const auto handle = handle_.lock();
     if (!handle || !handle->GetPDFPage()) return false;
-    if (was_undone_) ApplyAfter(*handle);
+    if (!was_undone_) return true;
+    ApplyAfter(*handle);
+    editor_.MarkDirty(handle->page, handle->kind);
     return true;
   }
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "pdf/core/objects/object.h"
+#include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
@@ -21,14 +22,39 @@ Objects TakeObjects(CJXQPDF_PageObjects& page) {
   return objects;
 }
 
-// Whoever writes a page gives it contents with a new number.
-ObjectPtr ContentsOf(const CJXQPDF_Page& page) {
-  const CJXQPDF_Object* const contents = page.GetDict() ? page.GetDict()->GetObjectFor("Contents") : nullptr;
-  return contents ? contents->Clone() : nullptr;
+ObjectPtr CopyOfEntry(const CJXQPDF_Dictionary* dictionary, std::string_view key) {
+  const CJXQPDF_Object* const entry = dictionary ? dictionary->GetObjectFor(key) : nullptr;
+  return entry ? entry->Clone() : nullptr;
 }
+
+// Whoever writes a page gives it contents with a new number.
+ObjectPtr ContentsOf(const CJXQPDF_Page& page) { return CopyOfEntry(page.GetDict(), "Contents"); }
 
 bool AreEqual(const ObjectPtr& one, const ObjectPtr& other) {
   return one ? one->Equals(other.get()) : !other;
+}
+
+// Editors fit the box of a form around its objects, which may have become fewer for them.
+struct FormBox {
+  CJXQPDF_Dictionary* form;
+  ObjectPtr box;
+};
+
+void AddFormBoxes(const Objects& objects, std::vector<FormBox>& boxes) {
+  for (const std::unique_ptr<CJXQPDF_PageObject>& object : objects) {
+    const CJXQPDF_FormObject* const shown = object->AsForm();
+    if (!shown || !shown->form || !shown->form->GetDict()) continue;
+    boxes.push_back({shown->form->GetDict(), CopyOfEntry(shown->form->GetDict(), "BBox")});
+    AddFormBoxes(shown->form->GetObjects(), boxes);
+  }
+}
+
+void RestoreFormBoxes(std::vector<FormBox> boxes) {
+  for (FormBox& entry : boxes) {
+    if (AreEqual(CopyOfEntry(entry.form, "BBox"), entry.box)) continue;
+    entry.form->SetFor("BBox", std::move(entry.box));
+    entry.form->MarkChanged();
+  }
 }
 
 }  // namespace
@@ -39,6 +65,7 @@ struct PageTurns::Turn {
 
   // While another editor has the page:
   Objects objects;
+  std::vector<FormBox> form_boxes;
   std::shared_ptr<void> open;  // what the editor needs to go on
   ObjectPtr contents;
   uint32_t edited_kinds = 0;
@@ -86,6 +113,8 @@ void PageTurns::Suspend(Turn& turn) {
   turn.contents = ContentsOf(page);
   turn.edited_kinds = page.edited_kinds;
   turn.objects = TakeObjects(page);
+  turn.form_boxes.clear();
+  AddFormBoxes(turn.objects, turn.form_boxes);
   noted_.reset();
 }
 
@@ -128,6 +157,7 @@ void PageTurns::ReturnTo(const std::shared_ptr<Turn>& turn) {
     suspended_.push_back(present);
   }
   CJXQPDF_Page& page = *turn->page->PageViewGetPDFPage();
+  RestoreFormBoxes(std::exchange(turn->form_boxes, {}));
   for (std::unique_ptr<CJXQPDF_PageObject>& object : std::exchange(turn->objects, {}))
     page.AppendObject(std::move(object));
   present = turn;
@@ -158,6 +188,7 @@ void PageTurns::Forget(const CPDFSDK_ViewPage& page) {
     turn->page = nullptr;
     turn->open.reset();
     turn->objects.clear();
+    turn->form_boxes.clear();
   };
   if (const auto present = present_.extract(&page)) end(present.mapped());
   for (const std::weak_ptr<Turn>& turn : suspended_) end(turn.lock());
