@@ -11,6 +11,7 @@
 #include "editors/page_objects/shape_object.h"
 #include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
+#include "host/session/stamps.h"
 #include "host/session/table_edits.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/text_object.h"
@@ -604,6 +605,96 @@ TEST_F(ContentEdits, ClosedPageHasWhatBothToolsHadOpen) {
   host.Click(0, {120, 539});
   host.ClosePage(0);
   EXPECT_TRUE(IsSamePicture(PictureAtRest(host), picture));
+}
+
+// The contents that it was made for have been written anew twice.
+TEST_F(ContentEdits, AFooterThatIsDoneAgainLiesOnTheGroundOfThePage) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("1 1 .8 rg 0 0 400 600 re f", "/MediaBox[0 0 400 600]");
+  const test::TestDocument document(pdf.Build());
+  Host host(*document);
+  host.ChooseDrawingTool(static_cast<int>(pdf::ShapeTool::Rectangle));
+  host.Drag(0, {100, 500}, {180, 450});
+  editors::HeaderFooterSettings settings{.style = {.font_name = u"Helvetica", .size = 20}};
+  settings.slots[editors::HeaderFooterSettings::Slot::FooterCentre] = {{.text = u"Draft"}};
+  settings.margin_bottom = 36;
+  const std::vector<pdf::Argb> without = PictureAtRest(host);
+  ASSERT_TRUE(host.GetStamps().headers.AddPageElements(settings));
+  const std::vector<pdf::Argb> with_footer = PictureAtRest(host);
+  ASSERT_FALSE(IsSamePicture(without, with_footer));
+  while (host.Undo()) continue;
+  while (host.Redo()) continue;
+  EXPECT_TRUE(IsSamePicture(PictureAtRest(host), with_footer));
+  EXPECT_TRUE(IsSavedAsShown(host));
+}
+
+// They became the letter before them.
+TEST_F(ContentEdits, FormattedLettersWithoutUnicodeKeepTheirCodes) {
+  test::PdfBuilder pdf;
+  const std::string to_unicode = pdf.AddStream(
+      "",
+      "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange 1 beginbfrange <0044> <0046> <0061> "
+      "endbfrange endcmap");
+  const std::string font = pdf.Add(
+      "<</Type/Font/Subtype/Type0/BaseFont/Made/Encoding/Identity-H/ToUnicode " + to_unicode +
+      "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Made/DW "
+      "600/CIDSystemInfo<</Registry(Adobe)"
+      "/Ordering(Identity)/Supplement 0>>/FontDescriptor<</Type/FontDescriptor/FontName/Made/Flags 4>>>>]>>");
+  pdf.AddPage("BT /F 12 Tf 50 500 Td <0044004500570046> Tj ET",
+              "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  const std::string bytes = pdf.Build();
+  namespace format = pdf::text_format;
+  const CJXQPDF_SectionTextFormat formats[] = {{.mask = format::kColor, .color = 0xFF},
+                                               {.mask = format::kBold, .bold = true},
+                                               {.mask = format::kFontSize, .font_size = 16}};
+  for (const CJXQPDF_SectionTextFormat& wanted : formats) {
+    SCOPED_TRACE(wanted.mask);
+    const test::TestDocument document(bytes);
+    Host host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {60, 503});
+    host.Press('A', pdf::kCtrlKey);
+    host.SetTextFormat(wanted);
+    host.Commit();
+    ASSERT_TRUE(host.Save(folder_.Path("saved.pdf")));
+    std::vector<uint32_t> codes;
+    for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects())
+      if (object->IsText()) std::ranges::copy(object->AsText()->GetCharCodes(), std::back_inserter(codes));
+    EXPECT_EQ(codes, (std::vector<uint32_t>{0x44, 0x45, 0x57, 0x46}));
+  }
+}
+
+// Word processors draw them so.
+TEST_F(ContentEdits, UprightRulesInPiecesGrowWithTheirRow) {
+  const auto picture_of = [&](bool in_pieces) {
+    test::PdfBuilder pdf;
+    std::string content;
+    for (const int top : {400, 376, 352, 328}) {
+      const std::string y = std::to_string(top);
+      content += "72 " + y + " 161 1 re f 152 " + y + " 1 1 re f\n";
+      if (top == 328) break;
+      for (const char* const x : {"72 ", "152 ", "232 "}) {
+        const auto rule = [&](int bottom, int height) {
+          content += x + std::to_string(bottom) + " 1 " + std::to_string(height) + " re f\n";
+        };
+        in_pieces ? (rule(top - 6, 6), rule(top - 24, 18)) : rule(top - 24, 24);
+      }
+      content += "BT /F 11 Tf 78 " + std::to_string(top - 16) + " Td (Maps) Tj 80 0 Td (Knots) Tj ET\n";
+    }
+    pdf.AddPage(
+        content,
+        "/MediaBox[0 0 400 600]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>");
+    const test::TestDocument document(pdf.Build());
+    Host host(*document);
+    host::SetContentEditing(host, true);
+    const std::vector<pdf::Argb> before = PictureAtRest(host);
+    TableCommandRecord height(editors::table_command::kRowHeight);
+    height.row_height = 50;
+    host::EditTable(host, 0, 0, std::array{1, 1, 1, 1}, height);
+    EXPECT_NE(PictureAtRest(host), before);
+    return PictureAtRest(host);
+  };
+  EXPECT_TRUE(IsSamePicture(picture_of(/*in_pieces=*/true), picture_of(/*in_pieces=*/false)));
 }
 
 // Its line was taken for the page's own, and ended where the longer text had ended.

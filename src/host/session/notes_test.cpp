@@ -522,6 +522,28 @@ TEST(FreeText, WithoutTextDoesNotComeBackOnceDeleted) {
   EXPECT_TRUE(session.view().GetAnnots().empty());
 }
 
+// An empty text on the bare page has no extent of its own, and a new callout's frame is hit as easily as its
+// text.
+TEST(FreeText, WithoutTextGetsWhatIsTypedWhereverItsBoxWasClicked) {
+  for (const CJXQ_PointF at : {CJXQ_PointF{52, 130}, {56, 120}, {240, 104}}) {
+    NoteSession session(
+        0, "<</Subtype/FreeText/IT/FreeTextTypewriter/Rect[50 100 250 140]/DA(/Helv 12 Tf 0 g)>>");
+    session.host.Click(0, at);
+    session.host.Type(u"hello");
+    session.host.Commit();
+    EXPECT_EQ(session.Contents(), u"hello") << at.x;
+  }
+  NoteSession session;
+  session.host.ChooseNoteTool(kCallout);
+  session.host.Click(0, {100, 400});
+  const CJXQ_FloatRect box = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
+  session.host.Click(0, {box.Center().x, box.bottom});
+  session.host.Type(u"hello");
+  session.host.Commit();
+  ASSERT_TRUE(session.Last());
+  EXPECT_EQ(session.Contents(), u"hello");
+}
+
 // Such notes are frames, or cover something.
 TEST(FreeText, ThatNeverHadTextStaysWithoutIt) {
   NoteSession session(0, "<</Subtype/FreeText/Rect[50 100 150 140]/C[1 1 0]/M(D:2020)>>");
