@@ -13,6 +13,7 @@
 #include "host/session/scripted_host.h"
 #include "host/session/stamps.h"
 #include "host/session/table_edits.h"
+#include "pdf/font/fonts/font_face.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
@@ -635,11 +636,17 @@ TEST_F(ContentEdits, FormattedLettersWithoutUnicodeKeepTheirCodes) {
       "",
       "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange 1 beginbfrange <0044> <0046> <0061> "
       "endbfrange endcmap");
-  const std::string font = pdf.Add(
-      "<</Type/Font/Subtype/Type0/BaseFont/Made/Encoding/Identity-H/ToUnicode " + to_unicode +
-      "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Made/DW "
-      "600/CIDSystemInfo<</Registry(Adobe)"
-      "/Ordering(Identity)/Supplement 0>>/FontDescriptor<</Type/FontDescriptor/FontName/Made/Flags 4>>>>]>>");
+  CJXQ_Font face;
+  face.LoadSubstitute({.name = u"DejaVu Sans"});
+  std::string program(base::AsText(face.GetFontData()));
+  for (const char* const table : {"cmap", "post"}) program.replace(program.find(table), 4, "none");
+  const std::string font =
+      pdf.Add("<</Type/Font/Subtype/Type0/BaseFont/Face/Encoding/Identity-H/ToUnicode " + to_unicode +
+              "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Face/DW "
+              "600/CIDSystemInfo<</Registry(Adobe)"
+              "/Ordering(Identity)/Supplement 0>>/FontDescriptor<</Type/FontDescriptor/FontName/Face/Flags "
+              "4/FontFile2 " +
+              pdf.AddStream("", program) + ">>>>]>>");
   pdf.AddPage("BT /F 12 Tf 50 500 Td <0044004500570046> Tj ET",
               "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
   const std::string bytes = pdf.Build();
