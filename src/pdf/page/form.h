@@ -54,7 +54,7 @@ class CJXQPDF_Form final : public CJXQPDF_PageObjects {
 
   bool is_appearance = false;                        // of an annotation
   std::shared_ptr<const pdf::ContentCharge> charge;  // what the document bears for it, if anything
-  // The content generator's: what the objects were when they last agreed with the stream.
+  // The content generator's: what the objects and the stream's data were when they last agreed.
   std::optional<size_t> stored_fingerprint;
 
  private:

@@ -13,8 +13,9 @@
 //
 //   CJXQPDF_ContentGenerator(&page).GenerateContent();
 //
-// Forms that the owner shows are written too, but only those whose objects have changed: all others keep
-// their streams, which other pages may share. Without an owner or its document nothing is done.
+// Forms that the owner shows are written too, but only those whose objects are not what their streams say:
+// all others keep these, which other pages may share. Of several uses of a form, those that differ get
+// streams of their own. Without an owner or its document nothing is done.
 class CJXQPDF_ContentGenerator {
  public:
   explicit CJXQPDF_ContentGenerator(CJXQPDF_PageObjects* owner);
