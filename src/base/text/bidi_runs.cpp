@@ -51,9 +51,13 @@ int base::CountLeftwardMajority(std::u32string_view shown) {
 
 bool CJXQ_BidiChar::AppendChar(char32_t c) {
   const BidiDirection direction = base::DirectionOf(c);
-  const bool closes = direction != open_.direction;
-  if (closes) EndChar();
-  open_.direction = direction;
+  const bool stands_alone = policy_ == Neutrals::StandAlone;
+  bool closes = false;
+  if (direction != open_.direction && (stands_alone || direction != BidiDirection::Neutral)) {
+    closes = stands_alone || open_.start + open_.length > 0;
+    if (closes) EndChar();
+    open_.direction = direction;
+  }
   ++open_.length;
   return closes;
 }

@@ -24,11 +24,15 @@ int CountLeftwardMajority(std::u32string_view shown);
 
 }  // namespace base
 
-// Cuts a stream of characters into runs of one direction. Neutral characters are runs of their own.
+// Cuts a stream of characters into runs of one direction.
 class CJXQ_BidiChar {
  public:
-  // Returns true when the character closes the run before it. A first character that has a direction closes
-  // an empty run.
+  enum class Neutrals { JoinTheRun, StandAlone };
+
+  void SetPolicy(Neutrals policy) { policy_ = policy; }
+
+  // Returns true when the character closes the run before it. While neutrals stand alone, a first character
+  // that has a direction closes an empty run.
   bool AppendChar(char32_t c);
 
   // Closes the open run; false if it is empty.
@@ -40,5 +44,6 @@ class CJXQ_BidiChar {
   void Reset() { open_ = closed_ = {}; }
 
  private:
+  Neutrals policy_ = Neutrals::StandAlone;
   base::BidiRun open_, closed_;
 };

@@ -36,5 +36,10 @@ enum class ArabicMark : uint8_t {
 constexpr bool IsArabicIndicDigit(char32_t c) { return base::InRange(c, 0x660, 0x669); }
 base::ArabicMark ArabicMarkClass(char16_t c);
 
+// Returns the one character that shows a shadda together with this vowel; other characters as they are.
+constexpr char16_t ShaddaLigatureChar(char16_t vowel) {
+  return base::InRange(vowel, 0x64C, 0x650) ? static_cast<char16_t>(vowel - 0x64C + 0xFC5E) : vowel;
+}
+
 // Returns whether it is an Arabic mark, or a presentation form of one.
 bool HasArabicMarkDecomposition(char16_t c);

@@ -79,8 +79,10 @@ TEST(UnicodeProperties, FoldsToWhatPeopleType) {
   EXPECT_FALSE(HasArabicMarkDecomposition(0xFE8D));
 }
 
-std::vector<BidiRun> RunsOf(std::u16string_view text) {
+std::vector<BidiRun> RunsOf(std::u16string_view text,
+                            CJXQ_BidiChar::Neutrals policy = CJXQ_BidiChar::Neutrals::StandAlone) {
   CJXQ_BidiChar cutter;
+  cutter.SetPolicy(policy);
   std::vector<BidiRun> runs;
   for (const char16_t c : text) {
     if (cutter.AppendChar(c)) runs.push_back(cutter.GetBidiInfo());
@@ -95,6 +97,15 @@ TEST(BidiRuns, NeutralsStandAlone) {
   EXPECT_EQ(RunsOf(u"a1 \u05D0"),
             (Runs{{Neutral, 0, 0}, {LeftToRight, 0, 2}, {Neutral, 2, 1}, {RightToLeft, 3, 1}}));
   EXPECT_EQ(RunsOf(u""), Runs());
+}
+
+TEST(BidiRuns, NeutralsJoinTheRunBeforeThem) {
+  using enum BidiDirection;
+  const std::pair<std::u16string_view, std::vector<BidiRun>> cases[] = {
+      {u"a1 \u05D0!", {{LeftToRight, 0, 3}, {RightToLeft, 3, 2}}},
+      {u" a", {{Neutral, 0, 1}, {LeftToRight, 1, 1}}},
+  };
+  for (const auto& [text, runs] : cases) EXPECT_EQ(RunsOf(text, CJXQ_BidiChar::Neutrals::JoinTheRun), runs);
 }
 
 TEST(HanVariants, PairsFormsOfOneCharacterEitherWay) {

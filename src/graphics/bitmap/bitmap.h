@@ -28,6 +28,7 @@ struct ScaleOptions {
   bool bilinear = false;
   bool bicubic = false;
   bool no_smoothing = false;  // the nearest pixel, even when shrinking
+  bool is_photo = false;      // it came as JPEG or JPEG 2000; for drivers that compress what they are given
 };
 
 // Columns [first, first + count) of a row that is scaled to `dest_width` by picking pixels.
@@ -126,6 +127,9 @@ class CJXQ_DIBSource {
   // The picture as the unit square under the matrix; its first row lies at y = 1.
   pdf::PlacedBitmap TransformTo(const CJXQ_Matrix& matrix, pdf::ScaleOptions options = {},
                                 const CJXQ_IntRect* clip = nullptr) const;
+  // The same, with white corners that are as opaque as the picture's border.
+  pdf::PlacedBitmap TransformToWithEdgeAlpha(const CJXQ_Matrix& matrix, pdf::ScaleOptions options = {},
+                                             const CJXQ_IntRect* clip = nullptr) const;
 
  protected:
   CJXQ_DIBSource();
@@ -200,6 +204,8 @@ class CJXQ_DIBitmap final : public CJXQ_DIBSource {
   // Recolours by grey level; black for white with white for black means plain grey. The colours are
   // 0x00BBGGRR, or CMYK words for a CMYK bitmap.
   bool MapToColorRange(uint32_t for_white, uint32_t for_black);
+  // Compares up to `samples` pixels along each axis, forgiving what the eye would.
+  bool LooksSameAs(const CJXQ_DIBitmap& other, int samples) const;
 
   // These clip their rectangles; nothing left to do is a success.
   bool CopyRectFrom(int dest_left, int dest_top, int width, int height, const CJXQ_DIBSource& source,

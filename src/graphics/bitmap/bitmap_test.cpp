@@ -121,6 +121,12 @@ TEST(Bitmap, MapsGrayLevelsToAColorRange) {
   EXPECT_EQ(BytesOf(*gray), (base::Bytes{76, 76, 76}));
 }
 
+TEST(Bitmap, LooksTheSameWhereNobodyCouldTell) {
+  const auto bitmap = RowOf(DIB_Argb32, 2, {9, 9, 9, 255, 1, 2, 3, 0});
+  EXPECT_TRUE(bitmap->LooksSameAs(*RowOf(DIB_Argb32, 2, {9, 11, 9, 255, 200, 0, 0, 0}), 10));
+  EXPECT_FALSE(bitmap->LooksSameAs(*RowOf(DIB_Argb32, 2, {9, 12, 9, 255, 1, 2, 3, 0}), 10));
+}
+
 TEST(CmykToRgb, MoreInkDarkensSmoothly) {
   for (int ink = 0; ink < 4; ++ink) {
     int last = 255;

@@ -9,6 +9,7 @@
 namespace {
 
 // Squared and weighted; about two levels of grey.
+constexpr int kInvisibleColorDistance = 16;
 
 // Where a channel lies within a pixel of 24 or 32 bits.
 int ByteOfChannel(DIBChannel channel) {
@@ -106,6 +107,22 @@ uint32_t Between(uint32_t from, uint32_t to, int position) {
   return result;
 }
 
+bool LookAlike(pdf::Argb first, pdf::Argb second) {
+  const auto premultiplied = [](pdf::Argb color) {
+    const auto [alpha, red, green, blue] = ArgbDecode(color);
+    return pdf::ArgbChannels{alpha, red * alpha / 255, green * alpha / 255, blue * alpha / 255};
+  };
+  const pdf::ArgbChannels a = premultiplied(first), b = premultiplied(second);
+  const int mean_red = (a.red + b.red) / 2;
+  const int red = a.red - b.red, green = a.green - b.green, blue = a.blue - b.blue;
+  return ((767 - mean_red) * blue * blue >> 8) + ((512 + mean_red) * red * red >> 8) + 4 * green * green <=
+         kInvisibleColorDistance;
+}
+
+bool HasReadablePixels(const CJXQ_DIBitmap& bitmap) {
+  return !bitmap.IsCmyk() && bitmap.format() != DIB_Mono1;
+}
+
 }  // namespace
 
 bool CJXQ_DIBitmap::LoadChannelConst(DIBChannel channel, uint8_t value) {
@@ -155,6 +172,19 @@ bool CJXQ_DIBitmap::MapToColorRange(uint32_t for_white, uint32_t for_black) {
         const pdf::Argb color = recolor(pdf::MakeArgb(255, pixel[2], pixel[1], pixel[0]));
         std::memcpy(pixel, &color, 3);
       }
+    }
+  }
+  return true;
+}
+
+bool CJXQ_DIBitmap::LooksSameAs(const CJXQ_DIBitmap& other, int samples) const {
+  if (bounds() != other.bounds() || samples <= 0) return false;
+  const int step_x = base::DivideRoundingUp(width_, samples),
+            step_y = base::DivideRoundingUp(height_, samples);
+  for (int y = 0; y < height_; y += step_y) {
+    for (int x = 0; x < width_; x += step_x) {
+      if (!LookAlike(GetPixel(x, y), HasReadablePixels(other) ? other.GetPixel(x, y) : pdf::kOpaqueWhite))
+        return false;
     }
   }
   return true;

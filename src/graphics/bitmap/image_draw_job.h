@@ -11,10 +11,12 @@
 // into the target; turned ones go through a bitmap of their own.
 class CJXQ_DIBDrawJob {
  public:
+  virtual ~CJXQ_DIBDrawJob() = default;
+
   // Both answer true while work remains; target and source must live as long. The clip is copied.
   bool Start(CJXQ_DIBitmap& target, const CJXQ_DIBSource& source, uint8_t alpha, pdf::PaintColor mask_color,
              const CJXQ_Matrix& matrix, pdf::ScaleOptions scaling, const pdf::CompositeOptions& options);
-  bool Continue(IJXQ_Pause* pause);
+  virtual bool Continue(IJXQ_Pause* pause);
 
  private:
   CJXQ_DIBitmap* target_ = nullptr;

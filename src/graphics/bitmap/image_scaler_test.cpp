@@ -154,5 +154,14 @@ TEST(ImageDrawJob, PutsEachQuarterWhereTheMatrixSays) {
   }
 }
 
+TEST(ImageTransformer, CornersTakeTheAlphaOfTheBorder) {
+  const auto picture = CJXQ_DIBitmap::Make(5, 5, DIB_Argb32);
+  picture->Clear(0x40000000);
+  picture->SetPixel(2, 2, kOpaqueBlack);
+  const PlacedBitmap turned = picture->TransformToWithEdgeAlpha({10, 10, -10, 10, 3, 4});
+  EXPECT_EQ(std::pair(turned.left, turned.top), std::pair(-7, 4));
+  EXPECT_EQ(turned.bitmap->GetPixel(0, 0), 0x40FFFFFFU);
+}
+
 }  // namespace
 }  // namespace pdf

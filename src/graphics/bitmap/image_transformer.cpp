@@ -67,6 +67,25 @@ std::unique_ptr<CJXQ_DIBitmap> Transposed(const CJXQ_DIBitmap& source, bool flip
   return result;
 }
 
+int MeanBorderAlpha(const CJXQ_DIBSource& source) {
+  int64_t sum = 0, count = 0;
+  for (int y = 0; y < source.height(); ++y) {
+    const base::ByteSpan row = source.GetScanline(y);
+    const int step = y == 0 || y == source.height() - 1 ? 1 : std::max(source.width() - 1, 1);
+    for (int x = 0; x < source.width(); x += step, ++count)
+      sum += pdf::AlphaOf(source.GetPixelInScanline(row, x));
+  }
+  return count == 0 ? 0 : static_cast<int>(sum / count);
+}
+
+pdf::PlacedBitmap TransformAtOnce(const CJXQ_DIBSource& source, const CJXQ_Matrix& matrix,
+                                  pdf::ScaleOptions options, const CJXQ_IntRect* clip, pdf::Argb background) {
+  CJXQ_DIBTransformer transformer;
+  transformer.set_background(background);
+  if (transformer.Start(source, matrix, options, clip)) transformer.Continue(nullptr);
+  return transformer.TakeResult();
+}
+
 }  // namespace
 
 bool pdf::IsQuarterTurn(const CJXQ_Matrix& matrix) {
@@ -147,7 +166,10 @@ bool CJXQ_DIBTransformer::Continue(IJXQ_Pause* pause) {
     std::unique_ptr<CJXQ_DIBitmap> result;
     if (scaled->ChangeFormat(format))
       result = CJXQ_DIBitmap::Make(result_box_.Width(), result_box_.Height(), format);
-    if (result) pdf::Resample(*result, *scaled, result_to_scaled_, options_);
+    if (result) {
+      if (background_ != 0) result->Clear(background_);
+      pdf::Resample(*result, *scaled, result_to_scaled_, options_);
+    }
     storer_.Replace(std::move(result));
   }
   return false;
@@ -164,7 +186,13 @@ std::unique_ptr<CJXQ_DIBitmap> CJXQ_DIBSource::SwapXY(bool flip_x, bool flip_y,
 
 pdf::PlacedBitmap CJXQ_DIBSource::TransformTo(const CJXQ_Matrix& matrix, pdf::ScaleOptions options,
                                               const CJXQ_IntRect* clip) const {
-  CJXQ_DIBTransformer transformer;
-  if (transformer.Start(*this, matrix, options, clip)) transformer.Continue(nullptr);
-  return transformer.TakeResult();
+  return TransformAtOnce(*this, matrix, options, clip, 0);
+}
+
+pdf::PlacedBitmap CJXQ_DIBSource::TransformToWithEdgeAlpha(const CJXQ_Matrix& matrix,
+                                                           pdf::ScaleOptions options,
+                                                           const CJXQ_IntRect* clip) const {
+  const bool leaves_corners = base::ToIntClamped(VectorAngleDegrees({matrix.a, matrix.b})) % 90 != 0;
+  const int alpha = leaves_corners ? MeanBorderAlpha(*this) : 0;
+  return TransformAtOnce(*this, matrix, options, clip, pdf::WithAlpha(pdf::kOpaqueWhite, alpha));
 }

@@ -17,6 +17,9 @@ class CJXQ_DIBTransformer {
   // The bitmap is null after a failure.
   pdf::PlacedBitmap TakeResult() { return {storer_.Detach(), result_box_.left, result_box_.top}; }
 
+  // The colour of the corners that a turned picture leaves free; transparent unless set.
+  void set_background(pdf::Argb color) { background_ = color; }
+
  private:
   enum class Method { None, QuarterTurn, ScaleOnly, General };
 
@@ -25,6 +28,7 @@ class CJXQ_DIBTransformer {
   Method method_ = Method::None;
   CJXQ_Matrix matrix_;
   pdf::ScaleOptions options_;
+  pdf::Argb background_ = 0;
   CJXQ_IntRect result_box_;
   CJXQ_Matrix result_to_scaled_;
   CJXQ_BitmapStorer storer_;

@@ -56,6 +56,30 @@ void SwapRedAndBlue(CJXQ_DIBitmap& bitmap) {
 CJXQ_BitmapDeviceDriver::CJXQ_BitmapDeviceDriver(CJXQ_DIBitmap& target, const pdf::DeviceOptions& options)
     : target_(target), options_(options), thin_lines_(UsualThinLines()), clip_(target.bounds()) {}
 
+int CJXQ_BitmapDeviceDriver::GetDeviceCaps(pdf::DeviceCap cap) const {
+  using enum pdf::DeviceCap;
+  using namespace pdf::render_cap;
+  switch (cap) {
+    case Class:
+      return pdf::kDisplayDevice;
+    case Width:
+      return target_.width();
+    case Height:
+      return target_.height();
+    case BitsPerPixel:
+      return target_.bits_per_pixel();
+    case Rendering: {
+      const int for_masks = target_.bits_per_pixel() == 1 ? kOneBitTarget : kMaskTarget;
+      return kReadsBack | kAlphaPaths | kAlphaBitmaps | kBlendModes | kSoftClips |
+             (target_.HasAlpha() ? kAlphaTarget : 0) | (target_.IsCmyk() ? kCmykTarget : 0) |
+             (target_.IsMask() ? for_masks : 0);
+    }
+    case DriverSpecific:
+      break;
+  }
+  return 0;
+}
+
 void CJXQ_BitmapDeviceDriver::RestoreState(bool keep_saved) {
   if (saved_clips_.empty()) {
     clip_ = CJXQ_DeviceClip(target_.bounds());
@@ -83,7 +107,7 @@ void CJXQ_BitmapDeviceDriver::ConvertInBands(const CJXQ_IntRect& box, Rasterize 
 bool CJXQ_BitmapDeviceDriver::ClipToFilledPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                                                pdf::FillMode mode) {
   if (const std::optional<CJXQ_FloatRect> rect = path.IsRectTransformed(matrix)) {
-    ClipToRect(rect->GetOuterRect());
+    CJXQ_BitmapDeviceDriver::ClipToRect(rect->GetOuterRect());
     return true;
   }
   mode.full_cover = false;
@@ -127,7 +151,7 @@ bool CJXQ_BitmapDeviceDriver::ClipTo(Rasterize rasterize, pdf::FillMode mode) {
   if (mask) {
     clip_.IntersectMask(mask_box.left, mask_box.top, std::move(mask));
   } else {
-    ClipToRect({});
+    CJXQ_BitmapDeviceDriver::ClipToRect({});
   }
   return true;
 }
@@ -222,7 +246,7 @@ bool CJXQ_BitmapDeviceDriver::DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, 
                                                   int height, pdf::PaintColor mask_color,
                                                   pdf::ScaleOptions scaling, BlendType blend) {
   if (width == bitmap.width() && height == bitmap.height())
-    return DrawBitmap(bitmap, left, top, mask_color, blend);
+    return CJXQ_BitmapDeviceDriver::DrawBitmap(bitmap, left, top, mask_color, blend);
   CJXQ_IntRect whole = {0, 0, width, height};
   whole.Normalize();
   whole.Offset(left, top);

@@ -4,6 +4,8 @@
 
 #include "graphics/bitmap/image_draw_job.h"
 #include "graphics/device/bitmap_device_driver.h"
+#include "graphics/device/driver_adapter.h"
+#include "services/engine_context.h"
 
 CJXQ_RenderDevice::CJXQ_RenderDevice() = default;
 CJXQ_RenderDevice::~CJXQ_RenderDevice() = default;
@@ -11,6 +13,22 @@ CJXQ_RenderDevice::~CJXQ_RenderDevice() = default;
 void CJXQ_RenderDevice::SetDeviceDriver(std::unique_ptr<CJXQ_BitmapDeviceDriver> driver) {
   driver_ = std::move(driver);
   bitmap_ = &driver_->GetBitmap();
+}
+
+bool CJXQ_RenderDevice::SetDeviceDriver(std::unique_ptr<IJXQ_RenderDeviceDriver> driver) {
+  std::unique_ptr<CJXQ_BitmapDeviceDriver> adapter = pdf::DriverAdapter::Make(std::move(driver));
+  if (!adapter) return false;
+  SetDeviceDriver(std::move(adapter));
+  return true;
+}
+
+int CJXQ_RenderDevice::GetDeviceCaps(pdf::DeviceCap cap) const { return driver_->GetDeviceCaps(cap); }
+CJXQ_Matrix CJXQ_RenderDevice::GetDeviceMatrix() const { return driver_->GetDeviceMatrix(); }
+
+void* CJXQ_RenderDevice::GetPlatformData() const {
+  void* const data = driver_->GetPlatformData();
+  const CJXQ_EngineContext* const context = data ? GetThreadEngineContext() : nullptr;
+  return context && context->GetRenderSwitch() ? data : nullptr;
 }
 
 const CJXQ_DIBitmap* CJXQ_RenderDevice::GetBackdrop() const { return driver_->options().backdrop; }

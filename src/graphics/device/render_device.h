@@ -39,7 +39,8 @@ struct PlacedMask {
 }  // namespace pdf
 
 // Adds to its driver what needs no pixels: shortcuts for rectangles, hairlines for fills without area,
-// a group for transparent strokes over their fills. Every device reads back, blends and clips softly.
+// a group for transparent strokes over their fills. Every device reads back, blends and clips softly: what a
+// driver of the application can't do is done in memory.
 class CJXQ_RenderDevice {
  public:
   CJXQ_RenderDevice();
@@ -47,7 +48,16 @@ class CJXQ_RenderDevice {
 
   // Nothing below may be called before the device has its driver.
   void SetDeviceDriver(std::unique_ptr<CJXQ_BitmapDeviceDriver> driver);
+  // Draws on the application's own device. Returns false, and changes nothing, if that has no size or is too
+  // large to be pictured in memory.
+  bool SetDeviceDriver(std::unique_ptr<IJXQ_RenderDeviceDriver> driver);
 
+  int GetDeviceCaps(pdf::DeviceCap cap) const;
+  CJXQ_Matrix GetDeviceMatrix() const;
+  // What the application's driver gives, as long as the engine context's render switch is on.
+  void* GetPlatformData() const;
+
+  // With a driver of the application this is only a help in drawing: ReadBitmap tells what shows.
   CJXQ_DIBitmap& GetBitmap() const { return *bitmap_; }
   const CJXQ_DIBitmap* GetBackdrop() const;
   int width() const { return bitmap_->width(); }

@@ -33,7 +33,7 @@ CJXQ_IntRect SnapToPixels(const CJXQ_FloatRect& rect) {
 
 void StrokeWhereFillIsEmpty(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData& path,
                             const CJXQ_Matrix* matrix, pdf::PaintColor color, bool aliased, BlendType blend) {
-  const std::optional<pdf::ZeroAreaPath> hairlines = path.GetZeroAreaPath(matrix, true);
+  const std::optional<pdf::ZeroAreaPath> hairlines = path.GetZeroAreaPath(matrix, driver.GetZeroAreaAdjust());
   if (!hairlines) return;
   if (hairlines->thin) color.alpha /= kThinLineFading;
   CJXQ_StrokeStyleData thinnest;
@@ -42,21 +42,11 @@ void StrokeWhereFillIsEmpty(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData
                     {.device_space_stroke = true, .aliased = aliased}, blend);
 }
 
-// No pixel outside is touched by the stroke.
-CJXQ_IntRect StrokeReach(const CJXQ_PathData& path, const CJXQ_Matrix& matrix,
-                         const CJXQ_StrokeStyleData& style) {
-  const float spike = style.line_join == pdf::LineJoin::Miter ? std::max(1.0f, style.miter_limit / 2) : 1;
-  const float width = std::max(1.0f, style.line_width * (matrix.GetXUnit() + matrix.GetYUnit()));
-  CJXQ_FloatRect box = matrix.TransformRect(path.GetBoundingBox());
-  box.Inflate(width * spike + 1, width * spike + 1);
-  return box.GetOuterRect();
-}
-
 // Draws both aside, where the stroke can replace the fill beneath it, and the result onto the device.
 bool FillAndStrokeAsGroup(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData& path, CJXQ_Matrix matrix,
                           const CJXQ_StrokeStyleData& style, pdf::PaintColor fill_color,
                           pdf::PaintColor stroke_color, pdf::FillMode mode, BlendType blend) {
-  const CJXQ_IntRect box = StrokeReach(path, matrix, style).Intersected(driver.clip().box());
+  const CJXQ_IntRect box = pdf::StrokeReach(path, matrix, style).Intersected(driver.clip().box());
   if (box.IsEmpty()) return true;
   CJXQ_DIBitmap group;
   if (!group.Create(box.Width(), box.Height(), DIB_Argb32)) return false;
@@ -70,6 +60,15 @@ bool FillAndStrokeAsGroup(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData& 
 }
 
 }  // namespace
+
+CJXQ_IntRect pdf::StrokeReach(const CJXQ_PathData& path, const CJXQ_Matrix& matrix,
+                              const CJXQ_StrokeStyleData& style) {
+  const float spike = style.line_join == pdf::LineJoin::Miter ? std::max(1.0f, style.miter_limit / 2) : 1;
+  const float width = std::max(1.0f, style.line_width * (matrix.GetXUnit() + matrix.GetYUnit()));
+  CJXQ_FloatRect box = matrix.TransformRect(path.GetBoundingBox());
+  box.Inflate(width * spike + 1, width * spike + 1);
+  return box.GetOuterRect();
+}
 
 bool CJXQ_RenderDevice::DrawPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                                  const CJXQ_StrokeStyleData* style, pdf::PaintColor fill_color,

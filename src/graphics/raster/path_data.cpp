@@ -92,6 +92,11 @@ std::optional<pdf::ZeroAreaPath> Spikes(Points points) {
 
 }  // namespace
 
+void AppendBezierPoints(std::vector<CJXQ_PathPoint>& points, float x1, float y1, float x2, float y2) {
+  points.insert(points.end(),
+                {{x1, y1, PointKind::Bezier}, {x2, y2, PointKind::Bezier}, {x2, y2, PointKind::Bezier}});
+}
+
 void CJXQ_PathData::CurveTo(float x1, float y1, float x2, float y2, float x3, float y3) {
   points_.insert(points_.end(),
                  {{x1, y1, PointKind::Bezier}, {x2, y2, PointKind::Bezier}, {x3, y3, PointKind::Bezier}});

@@ -28,6 +28,9 @@ struct CJXQ_PathPoint {
   bool close = false;  // the figure is closed after this point
 };
 
+// Appends a curve to (x2, y2) whose second control point lies on its end.
+void AppendBezierPoints(std::vector<CJXQ_PathPoint>& points, float x1, float y1, float x2, float y2);
+
 // The geometry of everything that is filled, stroked or clipped to: figures of lines and curves.
 // Wherever a matrix is passed by pointer, null stands for the identity.
 class CJXQ_PathData {

@@ -257,6 +257,18 @@ TEST(SystemFont, OtherProgramsReadTextInEveryCharset) {
   }
 }
 
+TEST(SystemFont, ACharacterBeyondTheCodePageAsksForAUnicodeCMap) {
+  test::TestDocument document;
+  const auto encoding_for = [&](char16_t probe) {
+    return AddFont(*document, FaceIn(kLatinFile), FontCharset::kGb2312, true, probe)
+        ->GetFontDict()
+        ->GetStringFor("Encoding");
+  };
+  EXPECT_EQ(encoding_for(u'页'), "GBK-EUC-V");
+  EXPECT_EQ(encoding_for(u'회'), "UniGB-UTF16-V");
+  EXPECT_FALSE(AddFont(*document, CJXQ_Font(), FontCharset::kAnsi, false));
+}
+
 TEST(TextShaper, ArabicJoinsAndComesInReadingOrder) {
   const CJXQ_Font face = FaceIn("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
   const CJXQ_FontShaper shaper(face);

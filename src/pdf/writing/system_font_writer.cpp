@@ -9,6 +9,7 @@
 #include "pdf/font/fonts/glyph_names.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/writing/font_dictionaries.h"
+#include "services/engine_context.h"
 
 namespace {
 
@@ -30,16 +31,19 @@ constexpr NarrowRun kSimplifiedRuns[] = {{7716, 32, 32}, {814, 33, 126}};
 struct Collection {
   FontCharset charset;
   int code_page;
-  std::string_view cmap, ordering;
+  std::string_view cmap, unicode_cmap, ordering;
   int supplement;
   std::span<const NarrowRun> narrow_runs;
 };
 
 constexpr Collection kCjkCollections[] = {
-    {FontCharset::kShiftJis, base::kShiftJisCodePage, "90ms-RKSJ", "Japan1", 5, kJapaneseRuns},
-    {FontCharset::kHangul, base::kKoreanCodePage, "KSCms-UHC", "Korea1", 2, kAsciiFromOne},
-    {FontCharset::kGb2312, base::kGbkCodePage, "GBK-EUC", "GB1", 2, kSimplifiedRuns},
-    {FontCharset::kBig5, base::kBig5CodePage, "ETenms-B5", "CNS1", 4, kAsciiFromOne}};
+    {FontCharset::kShiftJis, base::kShiftJisCodePage, "90ms-RKSJ", "", "Japan1", 5, kJapaneseRuns},
+    {FontCharset::kHangul, base::kKoreanCodePage, "KSCms-UHC", "", "Korea1", 2, kAsciiFromOne},
+    {FontCharset::kGb2312, base::kGbkCodePage, "GBK-EUC", "UniGB-UTF16", "GB1", 2, kSimplifiedRuns},
+    {FontCharset::kBig5, base::kBig5CodePage, "ETenms-B5", "UniCNS-UTF16", "CNS1", 4, kAsciiFromOne}};
+
+// Shaped Thai needs glyphs that no character names.
+constexpr Collection kThaiGlyphs{FontCharset::kThai, base::kThaiCodePage, "Identity", "", "Identity", 0, {}};
 
 const Collection* CjkCollectionOf(FontCharset charset) {
   const Collection* found = std::ranges::find(kCjkCollections, charset, &Collection::charset);
@@ -71,19 +75,23 @@ int AdvanceOf(const CJXQ_Font& face, char16_t character) {
   return face.GetGlyphAdvance(CJXQ_UnicodeEncoding(face).GlyphFromCharCode(character));
 }
 
-// What the request decides; the rest is read from the face.
+// What the two ways of naming a font decide; the rest is read from the face.
 struct Description {
   const CJXQ_Font& face;
   CJXQ_ByteString name;
   FontCharset charset;
   const Collection* collection;  // null for a simple font
-  bool vertical, bold, italic;
+  bool vertical, unicode_codes, bold, italic;
   uint32_t flags;
   int italic_angle, ascent, descent, stem_width;
 };
 
 std::unique_ptr<CJXQPDF_Array> BuildCollectionWidths(const CJXQ_Font& face, const Collection& collection) {
   std::map<int, int> widths;
+  if (&collection == &kThaiGlyphs) {
+    for (int glyph = 1; glyph < face.GetServiceGlyphCount(); ++glyph)
+      widths[glyph] = face.GetGlyphAdvance(glyph);
+  }
   for (const NarrowRun& run : collection.narrow_runs) {
     for (int code = run.first_code; code <= run.last_code; ++code) {
       widths[run.first_cid + code - run.first_code] =
@@ -103,9 +111,12 @@ CJXQPDF_Dictionary& WriteCompositeFontEntries(CJXQPDF_Document& document, const 
   descendant.SetNameFor("BaseFont", font.name);
   descendant.SetFor("CIDSystemInfo", pdf::BuildCIDSystemInfo(collection.ordering, collection.supplement));
   descendant.SetFor("W", BuildCollectionWidths(font.face, collection));
+  if (&collection == &kThaiGlyphs) descendant.SetNameFor("CIDToGIDMap", "Identity");
 
+  const std::string cmap(font.unicode_codes && !collection.unicode_cmap.empty() ? collection.unicode_cmap
+                                                                                : collection.cmap);
   dictionary.SetNameFor("Subtype", "Type0");
-  dictionary.SetNameFor("Encoding", std::string(collection.cmap) + (font.vertical ? "-V" : "-H"));
+  dictionary.SetNameFor("Encoding", cmap + (font.vertical ? "-V" : "-H"));
   dictionary.SetFor("DescendantFonts", NewPdfArray())->AddReference(&document, descendant.GetObjNum());
   return descendant;
 }
@@ -174,7 +185,44 @@ std::shared_ptr<CJXQPDF_Font> AddDescribedFont(CJXQPDF_Document& document, Descr
   return document.LoadFont(&dictionary);
 }
 
+// The narrowest of the characters that are little more than one stem.
+int StemWidthOf(const CJXQ_Font& face) {
+  int width = AdvanceOf(face, u'i');
+  for (const char16_t character : {u'I', u'!', u'1'}) {
+    if (const int other = AdvanceOf(face, character); other > 0 && other < width) width = other;
+  }
+  return width;
+}
+
 }  // namespace
+
+bool CanEncodeInCharset(FontCharset charset, char16_t character) {
+  const Collection* const collection = CjkCollectionOf(charset);
+  return character == 0 || !collection || base::EncodeExactly(collection->code_page, {&character, 1});
+}
+
+std::shared_ptr<CJXQPDF_Font> AddFont(CJXQPDF_Document& document, const CJXQ_Font& face, FontCharset charset,
+                                      bool vertical, char16_t probe) {
+  if (!face.HasFace()) return nullptr;
+  const CJXQ_SubstFont* const substitute = face.GetSubstFont();
+  const bool is_thai = charset == FontCharset::kThai;
+  auto font = AddDescribedFont(
+      document, {.face = face,
+                 .name = pdf::BaseFontName(face, substitute ? substitute->family.UTF8Encode() : ""),
+                 .charset = charset,
+                 .collection = is_thai && IsContextFeatureEnabled() ? &kThaiGlyphs : CjkCollectionOf(charset),
+                 .vertical = vertical,
+                 .unicode_codes = !CanEncodeInCharset(charset, probe),
+                 .bold = face.IsBold(),
+                 .italic = face.IsItalic(),
+                 .flags = pdf::StyleFlags(face),
+                 .italic_angle = substitute ? substitute->italic_angle : 0,
+                 .ascent = face.GetAscent(),
+                 .descent = face.GetDescent(),
+                 .stem_width = substitute ? substitute->weight / kWeightPerStemWidth : StemWidthOf(face)});
+  if (font && is_thai) font->AddFlags(pdf::font_state::kCidIsGlyph);
+  return font;
+}
 
 std::shared_ptr<CJXQPDF_Font> AddWindowsFont(CJXQPDF_Document& document, const pdf::LogicalFont& font,
                                              bool vertical, bool use_name_table) {
@@ -200,6 +248,7 @@ std::shared_ptr<CJXQPDF_Font> AddWindowsFont(CJXQPDF_Document& document, const p
                            .charset = font.charset,
                            .collection = collection,
                            .vertical = vertical,
+                           .unicode_codes = false,
                            .bold = font.weight > kHeaviestPlainWeight,
                            .italic = font.italic,
                            .flags = flags,

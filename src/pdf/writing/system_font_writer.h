@@ -28,7 +28,15 @@ struct LogicalFont {
 
 }  // namespace pdf
 
+// Returns null without a face. A Chinese font gets a Unicode CMap if its code page lacks `probe`, a character
+// that the caller is about to write.
+std::shared_ptr<CJXQPDF_Font> AddFont(CJXQPDF_Document& document, const CJXQ_Font& face,
+                                      pdf::FontCharset charset, bool vertical, char16_t probe = 0);
+
 // Returns null without a face. With `use_name_table` a CJK font is named by its PostScript name instead of
 // `font.face_name`.
 std::shared_ptr<CJXQPDF_Font> AddWindowsFont(CJXQPDF_Document& document, const pdf::LogicalFont& font,
                                              bool vertical, bool use_name_table);
+
+// Returns true for all but the four CJK charsets, and for the character 0.
+bool CanEncodeInCharset(pdf::FontCharset charset, char16_t character);

@@ -1,6 +1,7 @@
 #include "pdf/font/faces/face_manager.h"
 
 #include "base/mapped_file.h"
+#include "pdf/font/faces/font_mapper.h"
 #include "services/engine_context.h"
 
 std::shared_ptr<pdf::Typeface> CJXQ_FontFaceManager::OpenMemoryFace(pdf::FontData data, int face_index) {
@@ -19,6 +20,19 @@ std::shared_ptr<pdf::Typeface> CJXQ_FontFaceManager::FindFace(const pdf::FaceLoc
   if (recently_opened_.size() == kKeptFaces) recently_opened_.erase(recently_opened_.begin());
   recently_opened_.push_back(face);
   return face;
+}
+
+std::optional<pdf::Substitute> CJXQ_FontFaceManager::FindSubstitute(const pdf::SubstituteRequest& request) {
+  if (chooser_) {
+    std::optional<pdf::Substitute> chosen = chooser_->FindSubstitute(request);
+    if (chosen && chosen->typeface) return chosen;
+  }
+  return CJXQ_FontMapper(*this).FindSubstitute(request);
+}
+
+std::optional<pdf::Substitute> CJXQ_FontFaceManager::FindFaceForChar(char32_t character,
+                                                                     pdf::FontCharset charset) {
+  return CJXQ_FontMapper(*this).FindFaceForChar(character, charset);
 }
 
 void CJXQ_FontFaceManager::PurgeGlyphs() {

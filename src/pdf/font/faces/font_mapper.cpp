@@ -188,6 +188,18 @@ std::optional<Substitute> CJXQ_FontMapper::FindSubstitute(const pdf::SubstituteR
   return Search(faces_, request).Run();
 }
 
+std::optional<Substitute> CJXQ_FontMapper::FindFaceForChar(char32_t character,
+                                                           pdf::FontCharset charset) const {
+  pdf::SubstituteRequest request;
+  request.charset = charset;
+  request.must_cover = character;
+  return FindSubstitute(request);
+}
+
+bool CJXQ_FontMapper::HasFontFace(std::u16string_view name) {
+  return !MatchFontFaceByName(NormalizeFaceKey(name, false)).empty();
+}
+
 CJXQ_WideString MatchFontFaceByName(std::u16string_view key, std::optional<pdf::FaceStyle> style) {
   const std::u16string key_with_maker = std::u16string(key) + u"mt";
   for (const std::u16string_view wanted : {key, std::u16string_view(key_with_maker)}) {

@@ -21,6 +21,14 @@ struct FaceStyle {
   bool italic = false;
 };
 
+// Chooses substitute fonts for the application, ahead of the engine's own mapper.
+class FontChooser {
+ public:
+  virtual ~FontChooser() = default;
+  // Faces are opened by the font face manager. Nothing leaves the choice to the engine.
+  virtual std::optional<Substitute> FindSubstitute(const SubstituteRequest& request) = 0;
+};
+
 }  // namespace pdf
 
 // Chooses the installed face that best stands in for a font: the font itself, one of the same design,
@@ -31,6 +39,8 @@ class CJXQ_FontMapper {
 
   // Returns nothing only if no face has the character that must be covered, or no font is installed at all.
   std::optional<pdf::Substitute> FindSubstitute(const pdf::SubstituteRequest& request) const;
+  std::optional<pdf::Substitute> FindFaceForChar(char32_t character, pdf::FontCharset charset) const;
+  static bool HasFontFace(std::u16string_view name);
 
  private:
   CJXQ_FontFaceManager& faces_;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/scope_exit.h"
+#include "pdf/font/faces/face_manager.h"
 #include "pdf/font/faces/face_names.h"
 #include "pdf/font/faces/standard_names.h"
 
@@ -61,6 +63,27 @@ TEST(FontMapper, FontsShareAFaceButNotItsCharacterMap) {
   const int a_umlaut = second.GlyphOfCode(0x8A);
   EXPECT_EQ(first.GlyphOfCode(U'ä'), a_umlaut);
   EXPECT_EQ(first.GetGlyphAdvance(a_umlaut), 556);
+}
+
+TEST(FontMapper, TheApplicationChoosesFirst) {
+  class Chooser : public pdf::FontChooser {
+   public:
+    std::optional<pdf::Substitute> FindSubstitute(const pdf::SubstituteRequest& request) override {
+      if (request.name != u"House Type") return std::nullopt;
+      return pdf::Substitute{
+          .typeface = pdf::FaceManager().FindFace({"/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf"}),
+          .record = {}};
+    }
+  };
+  const auto name_of = [](const char16_t* wanted) {
+    CJXQ_Font face;
+    face.LoadSubstitute({.name = wanted});
+    return face.GetPsName();
+  };
+  pdf::FaceManager().SetFontChooser(std::make_shared<Chooser>());
+  const base::ScopeExit undo([] { pdf::FaceManager().SetFontChooser(nullptr); });
+  EXPECT_EQ(name_of(u"House Type"), "DejaVuSans");
+  EXPECT_EQ(name_of(u"ArialMT"), "LiberationSans");
 }
 
 TEST(FontMapper, MatchesInstalledNames) {

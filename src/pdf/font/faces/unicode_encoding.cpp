@@ -12,3 +12,12 @@ int CJXQ_UnicodeEncoding::GlyphFromCharCode(uint32_t code) const {
   if (face_.GlyphOfCode(code, CharmapEncoding::kSymbol).value_or(0) != 0) return itself;
   return face_.GlyphOfCode(code, CharmapEncoding::kAppleRoman).value_or(itself);
 }
+
+int CJXQ_UnicodeEncoding::GlyphFromCharCodeEx(uint32_t code, bool is_unicode) const {
+  if (is_unicode || !face_.HasFace()) return GlyphFromCharCode(code);
+  const std::vector<pdf::Charmap> charmaps = face_.GetCharmaps();
+  for (size_t i = 0; i < charmaps.size(); ++i) {
+    if (charmaps[i].encoding != CharmapEncoding::kUnicode) return face_.GlyphOfCodeInCharmapAt(code, i);
+  }
+  return face_.GlyphOfCode(code);
+}

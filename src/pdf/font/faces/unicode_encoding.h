@@ -21,6 +21,8 @@ class CJXQ_UnicodeEncoding final : public IJXQ_FontEncoding {
   explicit CJXQ_UnicodeEncoding(const CJXQ_Font& face) : face_(face) {}
 
   int GlyphFromCharCode(uint32_t code) const override;
+  // Unless the code is Unicode, it is looked up in the face's first other map.
+  int GlyphFromCharCodeEx(uint32_t code, bool is_unicode) const;
   CJXQ_WideString UnicodeFromCharCode(uint32_t code) const override {
     return CJXQ_WideString(1, static_cast<char16_t>(code));
   }

@@ -87,6 +87,14 @@ pdf::ObjectPtr EncodingObjectForUnicodes(const pdf::EncodingTable& unicodes) {
   return dictionary;
 }
 
+char16_t UnicodeFromCharmapEncoding(CharmapEncoding encoding, uint32_t code) {
+  if (encoding == CharmapEncoding::kUnicode) return static_cast<char16_t>(code);
+  // The codes of these two mean whatever the font wants.
+  if (encoding == CharmapEncoding::kAdobeCustom || encoding == CharmapEncoding::kSymbol) return 0;
+  const pdf::EncodingTable* table = TableOf(encoding);
+  return table && code < table->size() ? (*table)[code] : 0;
+}
+
 uint32_t CodeFromUnicodeInCharmapEncoding(CharmapEncoding encoding, char32_t unicode) {
   if (encoding == CharmapEncoding::kUnicode) return unicode;
   const pdf::EncodingTable* table = TableOf(encoding);

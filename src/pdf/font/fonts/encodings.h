@@ -18,7 +18,8 @@ std::optional<pdf::BaseEncoding> EncodingFromName(std::string_view name);
 // The "Encoding" of a font that has this table; null if it needs none.
 std::unique_ptr<CJXQPDF_Object> EncodingObjectForUnicodes(const pdf::EncodingTable& unicodes);
 
-// The code of a character in a face's character map; 0 where that is not known.
+// Between Unicode and the codes of a face's character map; 0 where that is not known.
+char16_t UnicodeFromCharmapEncoding(pdf::CharmapEncoding encoding, uint32_t code);
 uint32_t CodeFromUnicodeInCharmapEncoding(pdf::CharmapEncoding encoding, char32_t unicode);
 
 // Returns whether the font's "Encoding" names one of the common double-byte CMaps.

@@ -53,8 +53,7 @@ bool CJXQ_Font::LoadFromMemory(pdf::FontData data) {
 }
 
 bool CJXQ_Font::LoadSubstitute(const pdf::SubstituteRequest& request) {
-  pdf::Substitute found =
-      CJXQ_FontMapper(pdf::FaceManager()).FindSubstitute(request).value_or(pdf::Substitute{});
+  pdf::Substitute found = pdf::FaceManager().FindSubstitute(request).value_or(pdf::Substitute{});
   vertical_ = request.vertical;
   substitute_ = std::move(found.record);
   return Adopt(std::move(found.typeface));
@@ -76,6 +75,15 @@ base::Bytes CJXQ_Font::LoadTable(std::string_view tag) const {
 CJXQ_WideString CJXQ_Font::GetFamilyName() const {
   if (HasFace()) return CJXQ_WideString::FromLocal(OrEmpty(handle()->family_name));
   return substitute_ ? substitute_->family : CJXQ_WideString();
+}
+
+CJXQ_WideString CJXQ_Font::GetDisplayName() const {
+  CJXQ_WideString name = GetFamilyName();
+  if (!HasFace()) return name;
+  if (name.empty()) name = u"Untitled";
+  const std::string_view style = OrEmpty(handle()->style_name);
+  if (!style.empty() && style != "Regular") name += u' ' + CJXQ_WideString::FromLocal(style);
+  return name;
 }
 
 CJXQ_ByteString CJXQ_Font::GetPsName() const {

@@ -65,6 +65,8 @@ class CJXQ_Font {
   bool LoadFromMemory(pdf::FontData data);
   bool LoadSubstitute(const pdf::SubstituteRequest& request);
 
+  void ReleaseFace() { *this = CJXQ_Font(); }
+
   bool HasFace() const { return typeface_ != nullptr; }
   pdf::Typeface* GetTypeface() const { return typeface_.get(); }
   std::shared_ptr<const pdf::Typeface> ShareTypeface() const { return typeface_; }
@@ -75,6 +77,8 @@ class CJXQ_Font {
 
   // ---- Names and style ----
   CJXQ_WideString GetFamilyName() const;
+  // The family, and the style if it is not "Regular".
+  CJXQ_WideString GetDisplayName() const;
   CJXQ_ByteString GetPsName() const;
   CJXQ_WideString GetNameTableString(int name_id, int language_id) const;
   bool IsBold(bool style_flag_only = false) const;
@@ -122,6 +126,7 @@ class CJXQ_Font {
   // glyphs directly.
   std::vector<uint16_t> GetGlyphsOfCids() const;
   int GetServiceGlyph(char32_t unicode) const;
+  int GetServiceGlyphCount() const;
 
   // ---- Glyphs ----
   struct GlyphMetrics {

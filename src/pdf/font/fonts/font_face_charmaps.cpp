@@ -163,3 +163,5 @@ std::vector<uint16_t> CJXQ_Font::GetGlyphsOfCids() const {
 int CJXQ_Font::GetServiceGlyph(char32_t unicode) const {
   return GlyphOfCode(unicode, CharmapEncoding::kUnicode).value_or(0);
 }
+
+int CJXQ_Font::GetServiceGlyphCount() const { return HasFace() ? static_cast<int>(handle()->num_glyphs) : 0; }

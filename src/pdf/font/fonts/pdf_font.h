@@ -72,6 +72,9 @@ class CJXQPDF_Font {
   CJXQPDF_Document* GetDocument() const { return document_; }  // null for a stock font
   CJXQPDF_Dictionary* GetFontDict() const { return dictionary_; }
   const CJXQ_ByteString& GetBaseFont() const { return base_font_; }
+  // What page content calls the font, as far as somebody has noted it.
+  const std::string& GetResourceName() const { return resource_name_; }
+  void SetResourceName(std::string_view name) { resource_name_ = name; }
   CJXQ_WideString GetDisplayFontName(pdf::FontNameVariant variant = pdf::FontNameVariant::kFamilyFirst) const;
 
   const CJXQ_Font& GetFace() const { return face_; }
@@ -129,6 +132,7 @@ class CJXQPDF_Font {
   uint32_t CharCodeFromUnicode(char16_t unit) const;
   CJXQ_WideString DecodeText(std::string_view bytes) const;  // a code without text stands for itself
   CJXQ_ByteString EncodeText(std::u16string_view text) const;
+  bool CanEncodeText(std::u16string_view text) const;
 
   virtual bool HasUnicodeMapping() const = 0;
   virtual bool HasUnicodeMappingForText() const { return HasUnicodeMapping(); }
@@ -183,6 +187,7 @@ class CJXQPDF_Font {
 
   const FontKind kind_;
   std::unique_ptr<CJXQPDF_Dictionary> own_dictionary_;  // of a stock font
+  std::string resource_name_;
   bool has_font_file_ = false;
   bool two_byte_codes_ = false;
   bool font_box_ensured_ = false;

@@ -103,6 +103,13 @@ CJXQ_ByteString CJXQPDF_Font::EncodeText(std::u16string_view text) const {
   return bytes;
 }
 
+bool CJXQPDF_Font::CanEncodeText(std::u16string_view text) const {
+  return std::ranges::all_of(text, [this](char16_t unit) {
+    const uint32_t code = CharCodeFromUnicode(unit);
+    return code != 0 && code != kNoCharCode;
+  });
+}
+
 bool CJXQPDF_Font::HasUnicodeFor(uint32_t code) const {
   return !ToUnicodeText(code).empty() || GetEncodingUnicode(code) != 0;
 }

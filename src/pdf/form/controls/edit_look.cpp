@@ -16,12 +16,15 @@ constexpr float kLookTolerance = 0.0001f;
 // Whether anything else than white lies under the rectangle.
 bool CoversInk(const pdf::ScreenCanvas& screen, const CJXQ_FloatRect& rect) {
   constexpr uint32_t kWhite = 0xFFFFFF;
-  const CJXQ_DIBitmap& bitmap = screen.device().GetBitmap();
+  const CJXQ_RenderDevice& device = screen.device();
   const CJXQ_IntRect pixels =
-      screen.matrix().TransformRect(rect).GetOuterRect().Intersected({0, 0, bitmap.width(), bitmap.height()});
-  for (int y = pixels.top; y < pixels.bottom; ++y) {
-    for (int x = pixels.left; x < pixels.right; ++x) {
-      if ((bitmap.GetPixel(x, y) & kWhite) != kWhite) return true;
+      screen.matrix().TransformRect(rect).GetOuterRect().Intersected({0, 0, device.width(), device.height()});
+  CJXQ_DIBitmap shown;
+  if (!shown.Create(pixels.Width(), pixels.Height(), DIB_Argb32)) return false;
+  device.ReadBitmap(shown, pixels.left, pixels.top);
+  for (int y = 0; y < shown.height(); ++y) {
+    for (int x = 0; x < shown.width(); ++x) {
+      if ((shown.GetPixel(x, y) & kWhite) != kWhite) return true;
     }
   }
   return false;

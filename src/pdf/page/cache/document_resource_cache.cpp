@@ -164,6 +164,11 @@ std::vector<std::shared_ptr<CJXQPDF_Font>> CJXQPDF_DocPageData::GetLoadedFonts()
   return tables_->fonts.Values();
 }
 
+int CJXQPDF_DocPageData::CountFonts() {
+  const std::scoped_lock lock(document_.GetMutex());
+  return static_cast<int>(tables_->fonts.size());
+}
+
 std::shared_ptr<const base::Bytes> CJXQPDF_DocPageData::GetFontFileStreamAcc(const CJXQPDF_Stream* stream) {
   if (!stream) return nullptr;
   const std::scoped_lock lock(document_.GetMutex());
@@ -172,6 +177,11 @@ std::shared_ptr<const base::Bytes> CJXQPDF_DocPageData::GetFontFileStreamAcc(con
                                 {.estimated_size = EstimateProgramSize(*stream->GetDict()), .dense = true});
     return std::make_shared<const base::Bytes>(KeepIfAllowed(reader.DetachData()));
   });
+}
+
+void CJXQPDF_DocPageData::ReleaseFontFileStreamAcc(const CJXQPDF_Stream* stream) {
+  const std::scoped_lock lock(document_.GetMutex());
+  tables_->font_programs.Erase(stream);
 }
 
 pdf::ColorSpacePtr CJXQPDF_DocPageData::GetColorSpace(const CJXQPDF_Object* object,
@@ -196,6 +206,12 @@ pdf::ColorSpacePtr CJXQPDF_DocPageData::GetColorSpace(const CJXQPDF_Object* obje
                                  : tables_->direct_spaces.FindOrMake(array, load);
 }
 
+void CJXQPDF_DocPageData::ReleaseColorSpace(const CJXQPDF_Array* array) {
+  const std::scoped_lock lock(document_.GetMutex());
+  tables_->numbered_spaces.Erase(array);
+  tables_->direct_spaces.Erase(array);
+}
+
 std::shared_ptr<const CJXQPDF_IccProfile> CJXQPDF_DocPageData::GetIccProfile(const CJXQPDF_Stream* stream) {
   if (!stream) return nullptr;
   const std::scoped_lock lock(document_.GetMutex());
@@ -211,6 +227,11 @@ std::shared_ptr<const CJXQPDF_IccProfile> CJXQPDF_DocPageData::GetIccProfile(con
   return profile;
 }
 
+void CJXQPDF_DocPageData::ReleaseIccProfile(const CJXQPDF_Stream* stream) {
+  const std::scoped_lock lock(document_.GetMutex());
+  tables_->profiles.Erase(stream);
+}
+
 std::shared_ptr<CJXQPDF_Pattern> CJXQPDF_DocPageData::GetPattern(CJXQPDF_Object* object,
                                                                  pdf::PatternSource source,
                                                                  const CJXQ_Matrix& parent_matrix) {
@@ -222,6 +243,14 @@ std::shared_ptr<CJXQPDF_Pattern> CJXQPDF_DocPageData::GetPattern(CJXQPDF_Object*
                                       [&] { return MakePattern(document_, *object, source, parent_matrix); });
 }
 
+void CJXQPDF_DocPageData::ReleasePattern(const CJXQPDF_Object* object) {
+  const std::scoped_lock lock(document_.GetMutex());
+  tables_->patterns.EraseIf([object](const PatternKey& key, CJXQPDF_Pattern& pattern) {
+    if (key.object == object) pattern.Clear();
+    return key.object == object;
+  });
+}
+
 std::shared_ptr<CJXQPDF_Image> CJXQPDF_DocPageData::GetImage(CJXQPDF_Stream* stream) {
   if (!stream) return nullptr;
   const std::scoped_lock lock(document_.GetMutex());
@@ -230,4 +259,9 @@ std::shared_ptr<CJXQPDF_Image> CJXQPDF_DocPageData::GetImage(CJXQPDF_Stream* str
     image->InitFromStream(*stream);
     return image;
   });
+}
+
+void CJXQPDF_DocPageData::ReleaseImage(const CJXQPDF_Stream* stream) {
+  const std::scoped_lock lock(document_.GetMutex());
+  tables_->images.Erase(stream);
 }

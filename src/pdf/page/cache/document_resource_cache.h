@@ -51,9 +51,12 @@ class CJXQPDF_DocPageData {
   // The loaded fonts that carry the family marker and have that name; all of them for an empty name.
   std::vector<std::shared_ptr<CJXQPDF_Font>> GetFontList(std::u16string_view name, FontName which_name);
   std::vector<std::shared_ptr<CJXQPDF_Font>> GetLoadedFonts();
+  int CountFonts();
 
   // The decoded data of an embedded font program.
   std::shared_ptr<const base::Bytes> GetFontFileStreamAcc(const CJXQPDF_Stream* stream);
+  // Forgets the program of a stream that has been rewritten.
+  void ReleaseFontFileStreamAcc(const CJXQPDF_Stream* stream);
 
   // ---- Colour ----
 
@@ -61,17 +64,28 @@ class CJXQPDF_DocPageData {
   // to the default spaces defined there.
   pdf::ColorSpacePtr GetColorSpace(const CJXQPDF_Object* object,
                                    const CJXQPDF_Dictionary* resources = nullptr);
+  // Forgets the space of an array that has changed or is about to be deleted. Pages that are loaded show the
+  // new one as soon as their content is parsed again.
+  void ReleaseColorSpace(const CJXQPDF_Array* array);
   // Streams with equal data share one profile.
   std::shared_ptr<const CJXQPDF_IccProfile> GetIccProfile(const CJXQPDF_Stream* stream);
+  // Forgets the profile of a stream that has been rewritten; the spaces that use it keep it.
+  void ReleaseIccProfile(const CJXQPDF_Stream* stream);
 
   // One pattern for each object and parent matrix, not yet loaded.
   std::shared_ptr<CJXQPDF_Pattern> GetPattern(CJXQPDF_Object* object, pdf::PatternSource source,
                                               const CJXQ_Matrix& parent_matrix);
+  // Forgets the patterns of an object that has changed or is about to be deleted. Pages that are loaded show
+  // the new one when they are drawn next.
+  void ReleasePattern(const CJXQPDF_Object* object);
 
   // ---- Images ----
 
   // The resource of an image XObject. It holds no pixels: those are kept with the page.
   std::shared_ptr<CJXQPDF_Image> GetImage(CJXQPDF_Stream* stream);
+  // Forgets the resource of a stream that has changed. Its pixels are kept with the pages that show it:
+  // see CJXQPDF_PageImageCache::RemoveImage.
+  void ReleaseImage(const CJXQPDF_Stream* stream);
 
  private:
   struct Tables;

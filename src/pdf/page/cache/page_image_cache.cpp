@@ -60,6 +60,11 @@ void CJXQPDF_PageImageCache::Store(std::shared_ptr<CJXQPDF_Image> image, const p
   entry = {std::move(image), request, std::move(pixels), size};
 }
 
+void CJXQPDF_PageImageCache::RemoveImage(const CJXQPDF_Stream* stream) {
+  const std::scoped_lock lock(mutex_);
+  if (const auto removed = entries_.extract(stream)) total_size_ -= removed.mapped().size;
+}
+
 void CJXQPDF_PageImageCache::Clear() {
   const std::scoped_lock lock(mutex_);
   entries_.clear();

@@ -31,6 +31,8 @@ class CJXQPDF_PageImageCache {
   void Store(std::shared_ptr<CJXQPDF_Image> image, const pdf::ImageRequest& request,
              pdf::DecodedImage pixels);
 
+  // Forgets the pixels of a stream that has changed.
+  void RemoveImage(const CJXQPDF_Stream* stream);
   void Clear();
 
   // Bytes of all bitmaps and masks.

@@ -39,6 +39,11 @@ class SharedTable {
 
   void Erase(const Key& key) { entries_.erase(key); }
 
+  template <class Test>
+  void EraseIf(Test test) {
+    std::erase_if(entries_, [&](const auto& entry) { return test(entry.first, *entry.second.value); });
+  }
+
   // Drops what has been added after Now gave `moment`, unless somebody else holds it.
   uint64_t Now() const { return clock_; }
   void DropIdleSince(uint64_t moment) {
@@ -97,6 +102,8 @@ class WeakTable {
     entries_[key] = made;
     return made;
   }
+
+  void Erase(const Key& key) { entries_.erase(key); }
 
  private:
   static constexpr size_t kLeastSweepSize = 64;

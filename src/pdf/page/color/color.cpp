@@ -34,6 +34,10 @@ std::optional<pdf::Rgb8> CJXQPDF_Color::GetRGB() const {
   return pdf::ToRgb8(*color);
 }
 
+std::span<const float> CJXQPDF_Color::GetPatternComponents() const {
+  return IsPattern() ? components() : std::span<const float>();
+}
+
 bool CJXQPDF_Color::IsPattern() const { return space_ && space_->family() == ColorSpaceFamily::Pattern; }
 
 bool CJXQPDF_Color::IsEqual(const CJXQPDF_Color& other) const {

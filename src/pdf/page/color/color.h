@@ -25,6 +25,9 @@ class CJXQPDF_Color {
   // A pattern colour has the components in the base space, often none.
   std::span<const float> components() const { return components_; }
 
+  // The components of a pattern colour; none for other colours.
+  std::span<const float> GetPatternComponents() const;
+
   std::optional<pdf::Rgb8> GetRGB() const;
 
   bool IsPattern() const;

@@ -98,6 +98,11 @@ void CJXQPDF_ShadingPattern::Clear() {
   functions_.clear();
 }
 
+bool CJXQPDF_ShadingPattern::Reload() {
+  Clear();
+  return Load();
+}
+
 pdf::Rgb CJXQPDF_ShadingPattern::ColorAt(std::span<const float> inputs) const {
   int output_count = 0;
   for (const auto& function : functions_) output_count += function ? function->output_count() : 0;

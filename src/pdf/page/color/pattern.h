@@ -96,6 +96,8 @@ class CJXQPDF_ShadingPattern final : public CJXQPDF_Pattern {
 
   bool Load() override;
   void Clear() override;
+  // For editors that have changed the shading's dictionary.
+  bool Reload();
 
   bool is_bare_shading() const { return pattern_object() == nullptr; }
   // The shading's dictionary or stream; null when the pattern names none.

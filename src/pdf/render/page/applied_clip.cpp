@@ -40,17 +40,19 @@ void AppliedClip::ApplyObjectClip(const CJXQPDF_ClipPath& clip, const CJXQ_Matri
   matrix_ = matrix;
   if (!clip) return;
 
-  const auto narrow = [&](const CJXQ_PathData& path, FillRule rule, uint32_t aliasing_flag) {
+  const auto narrow = [&](const CJXQ_PathData& path, FillRule rule, bool is_text) {
     if (IsWorthAState(wanted - applied_)) SaveState();
     ++applied_;
     if (path.empty() || !device_.MayDraw()) return device_.SetClipRect({});
-    device_.ClipToFilledPath(path, &matrix, {.rule = rule, .aliased = options.Has(aliasing_flag)});
+    const uint32_t aliasing_flag = is_text ? render_flag::kAliasedText : render_flag::kAliasedPaths;
+    device_.ClipToFilledPath(path, &matrix,
+                             {.rule = rule, .text = is_text, .aliased = options.Has(aliasing_flag)});
   };
   for (const CJXQPDF_ClipPathData::Entry* entry : clip->paths.FromBottom(applied_)) {
-    narrow(*entry->path, entry->rule, render_flag::kAliasedPaths);
+    narrow(*entry->path, entry->rule, false);
   }
   for (const CJXQPDF_ClipPathData::TextGroup* texts : clip->text_groups.FromBottom()) {
-    narrow(OutlinesOf(*texts), FillRule::Winding, render_flag::kAliasedText);
+    narrow(OutlinesOf(*texts), FillRule::Winding, true);
   }
 }
 

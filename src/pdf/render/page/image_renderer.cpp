@@ -48,6 +48,19 @@ void RemoveMatte(CJXQ_DIBitmap& image, const CJXQ_DIBitmap& mask, pdf::Rgb8 matt
   }
 }
 
+bool IsPhoto(const CJXQPDF_Image& image) {
+  const CJXQPDF_Object* filter = image.GetDict() ? image.GetDict()->GetDirectObjectFor("Filter") : nullptr;
+  const auto is_one = [](const CJXQPDF_Object* name) {
+    return name && (name->GetConstString() == "DCTDecode" || name->GetConstString() == "JPXDecode");
+  };
+  const CJXQPDF_Array* const chain = filter ? filter->AsArray() : nullptr;
+  if (!chain) return is_one(filter);
+  for (size_t i = 0; i < chain->size(); ++i) {
+    if (is_one(chain->GetDirectObjectAt(i))) return true;
+  }
+  return false;
+}
+
 bool RecolorsImages(CJXQPDF_ColorScheme scheme) {
   return scheme == CJXQPDF_ColorScheme::Gray || scheme == CJXQPDF_ColorScheme::Inverted;
 }
@@ -152,7 +165,8 @@ pdf::ScaleOptions CJXQPDF_ImageRenderer::ChooseScaling() const {
   const bool unsmoothed = options.Has(pdf::render_flag::kUnsmoothedImages);
   return {.quick = options.Has(pdf::render_flag::kCoarseImages),
           .bilinear = !unsmoothed && object_.image->interpolate(),
-          .no_smoothing = unsmoothed};
+          .no_smoothing = unsmoothed,
+          .is_photo = IsPhoto(*object_.image)};
 }
 
 bool CJXQPDF_ImageRenderer::Overprints() const {

@@ -21,6 +21,9 @@ class CJXQPDF_ImageRenderer {
   // Returns true while there is more to do.
   bool Continue(IJXQ_Pause* pause);
 
+  // Draws a star and a dashed frame, if the object's graphics state marks it as important.
+  void DrawEmphasisMark() const;
+
  private:
   enum class State { Done, Loading, Drawing };
 

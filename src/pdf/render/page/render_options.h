@@ -18,12 +18,15 @@ enum class CJXQPDF_ColorScheme : std::uint8_t {
 // The bits of CJXQPDF_RenderOptions::flags. Hosts pass them as a word, so the numbers are fixed.
 namespace pdf::render_flag {
 
-inline constexpr std::uint32_t kSubpixelText = 0x1;         // coverage for each colour stripe of an LCD
-inline constexpr std::uint32_t kCoarseImages = 0x4;         // nearest sample
-inline constexpr std::uint32_t kPrinting = 0x8;             // annotations show as on paper
-inline constexpr std::uint32_t kReversedStripes = 0x10;     // with kSubpixelText: blue on the left
+inline constexpr std::uint32_t kSubpixelText = 0x1;      // coverage for each colour stripe of an LCD
+inline constexpr std::uint32_t kNoOwnTextOnPaper = 0x2;  // the device's driver is not offered text
+inline constexpr std::uint32_t kCoarseImages = 0x4;      // nearest sample
+inline constexpr std::uint32_t kPrinting = 0x8;          // annotations show as on paper
+inline constexpr std::uint32_t kReversedStripes = 0x10;  // with kSubpixelText: blue on the left
+inline constexpr std::uint32_t kNoOwnTextOnDisplay = 0x20;
 inline constexpr std::uint32_t kSmoothRectangles = 0x80;    // filled rectangles are not snapped to pixels
 inline constexpr std::uint32_t kFullCoverPaths = 0x100;     // every pixel that a path touches is painted
+inline constexpr std::uint32_t kNoOutlinesOnPaper = 0x200;  // text is sent to printers as images
 inline constexpr std::uint32_t kOverprint = 0x400;          // overprinting images darken what is below
 inline constexpr std::uint32_t kThinLines = 0x800;          // every stroke is a hairline
 inline constexpr std::uint32_t kWholePixelText = 0x1000;    // smooth glyphs, placed on whole pixels

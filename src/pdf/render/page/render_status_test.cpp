@@ -1,10 +1,15 @@
 // Tiny pages, 200 units square, and the colours that they must show at a few places.
 
+#include "pdf/render/page/render_status.h"
+
 #include <gtest/gtest.h>
 
 #include <string>
 #include <vector>
 
+#include "graphics/device/render_device.h"
+#include "pdf/render/page/image_renderer.h"
+#include "pdf/render/page/render_context.h"
 #include "testing/test_rendering.h"
 
 namespace {
@@ -539,6 +544,26 @@ TEST(PageRendering, EndlessContentEnds) {
     c.content = "q " + c.content + afterwards;
     c.probes.push_back({5, 5, kBlue});
     Check({c});
+  }
+}
+
+TEST(ImageRenderer, MarksAnImportantImage) {
+  test::PdfBuilder pdf;
+  pdf.AddStream("/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "\x80");
+  for (const bool is_important : {true, false}) {
+    const test::TestContent page(
+        "/G gs 150 0 0 150 20 20 cm /I Do",
+        "/XObject<</I 3 0 R>>/ExtGState<</G<</JXQ_ImportantFlag " + std::to_string(is_important) + ">>>>",
+        pdf);
+    CJXQ_DIBitmap picture = test::Render(*page);
+    CJXQ_GeDevice device;
+    device.Attach(&picture);
+    CJXQPDF_RenderContext context(*page);
+    pdf::RenderRun run(context);
+    CJXQPDF_RenderStatus status(run, device, {});
+    CJXQPDF_ImageRenderer(status, page.Image(0), test::PageToPicture(*page)).DrawEmphasisMark();
+    EXPECT_TRUE(test::Shows(picture, {139, 137, is_important ? 0xFFCB4FU : 0x808080U}));
+    EXPECT_TRUE(test::Shows(picture, {22, 19, is_important ? 0x5E5E5EU : kWhite}));
   }
 }
 

@@ -15,7 +15,10 @@ pdf::TextSmoothing SmoothingOf(const CJXQPDF_RenderOptions& options) {
           .blue_on_the_left = options.Has(kReversedStripes),
           .aliased = options.Has(kAliasedText),
           .whole_pixels = options.Has(kWholePixelText),
-          .thirds = options.Has(kThirdPixelText)};
+          .thirds = options.Has(kThirdPixelText),
+          .no_own_way_on_display = options.Has(kNoOwnTextOnDisplay),
+          .no_own_way_on_paper = options.Has(kNoOwnTextOnPaper),
+          .no_outlines_on_paper = options.Has(kNoOutlinesOnPaper)};
 }
 
 }  // namespace
@@ -25,6 +28,30 @@ bool DrawGlyphRunOnDevice(CJXQ_RenderDevice& device, const pdf::GlyphRun& run,
                           const CJXQPDF_RenderOptions* options) {
   return device.DrawNormalText(CJXQPDF_GlyphPositions(run).glyphs(), run.font_size, text_to_device, fill,
                                SmoothingOf(options ? *options : CJXQPDF_RenderOptions{}));
+}
+
+bool DrawGlyphRunAsPath(CJXQ_RenderDevice& device, const pdf::GlyphRun& run, const CJXQ_Matrix& text_to_user,
+                        const CJXQ_Matrix& user_to_device, const pdf::GlyphPaint& paint) {
+  return device.DrawTextPath(CJXQPDF_GlyphPositions(run).glyphs(), run.font_size, text_to_user,
+                             user_to_device, paint);
+}
+
+void DrawTextString(CJXQ_RenderDevice& device, const CJXQPDF_Font& font, float font_size,
+                    std::string_view bytes, const CJXQ_Matrix& text_to_device, const pdf::GlyphPaint& paint,
+                    const CJXQPDF_RenderOptions* options) {
+  if (font.AsType3Font()) return;
+  std::vector<pdf::TextItem> items;
+  float position = 0;
+  for (size_t offset = 0; offset < bytes.size();) {
+    items.push_back({font.ReadNextCharCode(bytes, offset), position});
+    position += font.GetCharAdvance(items.back().code) * font_size / pdf::kGlyphUnitsPerEm;
+  }
+  const pdf::GlyphRun run{font, font_size, items};
+  if (paint.stroke == 0) {
+    DrawGlyphRunOnDevice(device, run, text_to_device, paint.fill, options);
+  } else {
+    DrawGlyphRunAsPath(device, run, text_to_device, {}, paint);
+  }
 }
 
 void CJXQPDF_RenderStatus::DrawTextObject(const CJXQPDF_TextObject& text, const CJXQ_Matrix& matrix) {

@@ -23,7 +23,8 @@ TEST(TextWithoutAPage, LooksAsItDoesOnOne) {
   CJXQ_DIBitmap picture = test::WhitePicture(*page);
   CJXQ_GeDevice device;
   device.Attach(&picture);
-  DrawGlyphRunOnDevice(device, pdf::GlyphRun::Of(page.Text(0)), {1, 0, 0, -1, 10, 180}, kOrange);
+  DrawTextString(device, *page.Text(0).GetFont(), 16, "Will", {1, 0, 0, -1, 10, 180},
+                 {.fill = kOrange, .mode = {}});
   const CJXQPDF_TextObject& type3 = page.Text(1);
   EXPECT_TRUE(DrawType3GlyphRun(device, type3.text_state->font, 16, type3.GetItems(), {1, 0, 0, -1, 10, 130},
                                 kOrange));

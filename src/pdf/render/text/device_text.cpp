@@ -4,6 +4,8 @@
 #include <cmath>
 #include <vector>
 
+#include "base/scope_exit.h"
+#include "graphics/device/bitmap_device_driver.h"
 #include "graphics/device/render_device.h"
 #include "pdf/font/fonts/font_face.h"
 #include "pdf/font/fonts/typeface.h"
@@ -22,13 +24,24 @@ constexpr float kFarAway = 1 << 24;
 
 enum class Technique { Mono, WholePixels, Thirds, Stripes };
 
+bool IsDisplay(const CJXQ_RenderDevice& device) {
+  return device.GetDeviceCaps(DeviceCap::Class) == kDisplayDevice;
+}
+
+bool WantsOutlines(const CJXQ_RenderDevice& device, const TextSmoothing& smoothing) {
+  return device.GetDeviceCaps(DeviceCap::Class) == kPrinterDevice && !smoothing.no_outlines_on_paper &&
+         !device.GetPlatformData();
+}
+
 Technique ChooseTechnique(const CJXQ_RenderDevice& device, const TextSmoothing& smoothing) {
   if (smoothing.thirds) return Technique::Thirds;
   if (smoothing.whole_pixels) return Technique::WholePixels;
-  if (smoothing.aliased || device.bits_per_pixel() == 1) return Technique::Mono;
+  if (smoothing.aliased || device.GetDeviceCaps(DeviceCap::BitsPerPixel) == 1 || !IsDisplay(device))
+    return Technique::Mono;
   if (device.HasAlpha() || device.IsCmyk()) return Technique::Thirds;
   if (device.bits_per_pixel() <= 8) return Technique::WholePixels;
-  return smoothing.stripes ? Technique::Stripes : Technique::Thirds;
+  const bool reads_back = device.GetDeviceCaps(DeviceCap::Rendering) & render_cap::kReadsBack;
+  return smoothing.stripes && reads_back ? Technique::Stripes : Technique::Thirds;
 }
 
 GlyphMode ModeFor(Technique technique) {
@@ -133,16 +146,27 @@ std::shared_ptr<const CJXQ_PathData> PositionedGlyph::Outline() const {
 bool CJXQ_RenderDevice::DrawNormalText(std::span<const pdf::PositionedGlyph> glyphs, float font_size,
                                        const CJXQ_Matrix& text_to_device, pdf::Argb color,
                                        const pdf::TextSmoothing& smoothing) {
+  const bool has_own_way =
+      pdf::IsDisplay(*this) ? !smoothing.no_own_way_on_display : !smoothing.no_own_way_on_paper;
+  if (has_own_way && driver_->DrawDeviceText(glyphs, font_size, text_to_device, color) &&
+      !driver_->LacksDeviceText()) {
+    return true;
+  }
+  const base::ScopeExit end_text([this] { driver_->EndDeviceText(); });
+
   const CJXQ_Matrix em{text_to_device.a * font_size, text_to_device.b * -font_size,
                        text_to_device.c * font_size, text_to_device.d * -font_size};
   if (!(std::abs(em.a) + std::abs(em.b) <= pdf::kWidestImageEm &&
-        std::abs(em.c) + std::abs(em.d) <= pdf::kTallestImageEm)) {
+        std::abs(em.c) + std::abs(em.d) <= pdf::kTallestImageEm) ||
+      pdf::WantsOutlines(*this, smoothing)) {
     return DrawTextPath(glyphs, font_size, text_to_device, {},
                         {.fill = color, .mode = {.aliased = smoothing.aliased}});
   }
 
-  const pdf::GlyphImageRun run{*this, em, pdf::ChooseTechnique(*this, smoothing), color,
-                               smoothing.blue_on_the_left};
+  const bool is_plain = GetPlatformData() != nullptr;
+  const pdf::GlyphImageRun run{*this, em,
+                               is_plain ? pdf::Technique::Mono : pdf::ChooseTechnique(*this, smoothing),
+                               is_plain ? pdf::kOpaqueBlack : color, smoothing.blue_on_the_left};
   const bool on_thirds = pdf::ModeFor(run.technique) == pdf::GlyphMode::Stripes;
   std::vector<pdf::PixelOrigin> origins = pdf::PlaceOnPixels(glyphs, text_to_device, on_thirds);
   if (!on_thirds) pdf::RepairSpacing(origins);

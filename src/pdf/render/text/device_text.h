@@ -33,6 +33,11 @@ struct TextSmoothing {
   bool aliased = false;
   bool whole_pixels = false;  // wins over the above
   bool thirds = false;        // the default, whatever the others and the device say
+
+  // For devices of the application that have a way of their own for text, or else get outlines on paper.
+  bool no_own_way_on_display = false;
+  bool no_own_way_on_paper = false;
+  bool no_outlines_on_paper = false;
 };
 
 // How outlines are painted. A colour without alpha paints nothing.

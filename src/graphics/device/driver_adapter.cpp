@@ -1,0 +1,297 @@
+#include "graphics/device/driver_adapter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "graphics/bitmap/image_draw_job.h"
+#include "graphics/bitmap/image_transformer.h"
+#include "graphics/raster/path_data.h"
+#include "graphics/raster/stroke_style.h"
+
+namespace pdf {
+namespace {
+
+CJXQ_PathData PathOfRect(const CJXQ_IntRect& rect) {
+  CJXQ_PathData path;
+  path.AppendRect(static_cast<float>(rect.left), static_cast<float>(rect.top), static_cast<float>(rect.right),
+                  static_cast<float>(rect.bottom));
+  return path;
+}
+
+// Smoothed edges reach a little beyond the path.
+CJXQ_IntRect BoxOfFill(const CJXQ_PathData& path, const CJXQ_Matrix* matrix) {
+  CJXQ_FloatRect box = path.GetBoundingBox();
+  if (matrix) box = matrix->TransformRect(box);
+  box.Inflate(1, 1);
+  return box.GetOuterRect();
+}
+
+CJXQ_IntRect BoxOfBitmap(int left, int top, int width, int height) {
+  CJXQ_IntRect box{0, 0, width, height};
+  box.Normalize();
+  box.Offset(left, top);
+  return box;
+}
+
+bool IsUprightImage(const CJXQ_Matrix& matrix) {
+  constexpr float kTolerance = 0.5f;  // pixels
+  return std::abs(matrix.b) < kTolerance && std::abs(matrix.c) < kTolerance && matrix.a != 0 && matrix.d != 0;
+}
+
+}  // namespace
+
+std::unique_ptr<DriverAdapter> DriverAdapter::Make(std::unique_ptr<IJXQ_RenderDeviceDriver> driver) {
+  auto picture = CJXQ_DIBitmap::Make(driver->GetDeviceCaps(DeviceCap::Width),
+                                     driver->GetDeviceCaps(DeviceCap::Height), DIB_Rgb32);
+  if (!picture) return nullptr;
+  picture->Clear(kOpaqueWhite);
+  return std::unique_ptr<DriverAdapter>(new DriverAdapter(std::move(driver), std::move(picture)));
+}
+
+DriverAdapter::DriverAdapter(std::unique_ptr<IJXQ_RenderDeviceDriver> driver,
+                             std::unique_ptr<CJXQ_DIBitmap> bitmap)
+    : DevicePicture{std::move(bitmap)},
+      CJXQ_BitmapDeviceDriver(*picture, {}),
+      driver_(std::move(driver)),
+      render_caps_(driver_->GetDeviceCaps(DeviceCap::Rendering)),
+      drawable_(driver_->GetClipBox().value_or(picture->bounds())) {
+  CJXQ_BitmapDeviceDriver::ClipToRect(drawable_);
+}
+
+// ---- The clip ----
+
+void DriverAdapter::SaveState() {
+  CJXQ_BitmapDeviceDriver::SaveState();
+  saved_is_clip_wider_.push_back(is_clip_wider_);
+  driver_->SaveState();
+}
+
+void DriverAdapter::RestoreState(bool keep_saved) {
+  CJXQ_BitmapDeviceDriver::RestoreState(keep_saved);
+  CJXQ_BitmapDeviceDriver::ClipToRect(drawable_);
+  is_clip_wider_ = !saved_is_clip_wider_.empty() && saved_is_clip_wider_.back();
+  if (!saved_is_clip_wider_.empty() && !keep_saved) saved_is_clip_wider_.pop_back();
+  driver_->RestoreState(keep_saved);
+}
+
+void DriverAdapter::ClipToRect(const CJXQ_IntRect& rect) {
+  CJXQ_BitmapDeviceDriver::ClipToRect(rect);
+  is_clip_wider_ |=
+      !driver_->ClipToFilledPath(PathOfRect(clip().box()), nullptr, {.rule = FillRule::Winding});
+}
+
+bool DriverAdapter::ClipToFilledPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, FillMode mode) {
+  if (!CJXQ_BitmapDeviceDriver::ClipToFilledPath(path, matrix, mode)) return false;
+  const bool is_too_fine = mode.text && !Can(render_cap::kSoftClips);
+  is_clip_wider_ |= is_too_fine || !driver_->ClipToFilledPath(path, matrix, mode);
+  return true;
+}
+
+bool DriverAdapter::ClipToStrokedPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
+                                      const CJXQ_StrokeStyleData& style) {
+  if (!CJXQ_BitmapDeviceDriver::ClipToStrokedPath(path, matrix, style)) return false;
+  is_clip_wider_ |= !driver_->ClipToStrokedPath(path, matrix, style);
+  return true;
+}
+
+// ---- Who draws ----
+
+bool DriverAdapter::CanPaint(PaintColor color, BlendType blend) const {
+  return (color.alpha == 255 || Can(render_cap::kAlphaPaths)) &&
+         (blend == BlendType::Normal || Can(render_cap::kBlendModes));
+}
+
+bool DriverAdapter::CanDraw(const CJXQ_DIBSource& bitmap, PaintColor mask_color, BlendType blend) const {
+  const bool is_opaque =
+      bitmap.IsMask() ? bitmap.bits_per_pixel() == 1 && mask_color.alpha == 255 : !bitmap.HasAlpha();
+  return (is_opaque || Can(render_cap::kAlphaBitmaps)) &&
+         (blend == BlendType::Normal || Can(render_cap::kBlendModes));
+}
+
+template <class ByDriver, class InPicture>
+bool DriverAdapter::Draw(CJXQ_IntRect box, bool is_simple, ByDriver by_driver, InPicture in_picture) {
+  box.Intersect(clip().box());
+  if (box.IsEmpty()) return true;
+  const bool is_drawn = is_text_drawn_ || (is_simple && !is_clip_wider_ && by_driver());
+  if (!is_drawn) return UpdatePicture(box) && in_picture() && HandOver(box);
+  if (!Can(render_cap::kReadsBack)) in_picture();
+  return true;
+}
+
+bool DriverAdapter::UpdatePicture(const CJXQ_IntRect& box) {
+  if (!Can(render_cap::kReadsBack)) return true;
+  CJXQ_DIBitmap shown;
+  return shown.Create(box.Width(), box.Height(), DIB_Rgb32) &&
+         driver_->ReadBitmap(shown, box.left, box.top) &&
+         picture->CopyRectFrom(box.left, box.top, box.Width(), box.Height(), shown, 0, 0);
+}
+
+bool DriverAdapter::HandOver(const CJXQ_IntRect& box) {
+  const std::unique_ptr<CJXQ_DIBitmap> part = picture->Clone(&box);
+  return part && PutBitmap(*part, box.left, box.top, {}, BlendType::Normal);
+}
+
+bool DriverAdapter::PutBitmap(const CJXQ_DIBSource& bitmap, int left, int top, PaintColor mask_color,
+                              BlendType blend) {
+  const CJXQ_Matrix scale = driver_->GetDeviceMatrix();
+  if (std::abs(scale.a) == 1 && std::abs(scale.d) == 1)
+    return driver_->DrawBitmap(bitmap, left, top, mask_color, blend);
+  return driver_->DrawStretchedBitmap(bitmap, left, top, bitmap.width(), bitmap.height(), mask_color, {},
+                                      blend);
+}
+
+// ---- Drawing ----
+
+bool DriverAdapter::FillPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, PaintColor color,
+                             FillMode mode, BlendType blend) {
+  return Draw(
+      BoxOfFill(path, matrix), CanPaint(color, blend),
+      [&] { return driver_->DrawPath(path, matrix, nullptr, color, {}, mode, blend); },
+      [&] { return CJXQ_BitmapDeviceDriver::FillPath(path, matrix, color, mode, blend); });
+}
+
+bool DriverAdapter::StrokePath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
+                               const CJXQ_StrokeStyleData& style, PaintColor color, FillMode mode,
+                               BlendType blend) {
+  FillMode stroke_only = mode;
+  stroke_only.rule = FillRule::None;
+  return Draw(
+      StrokeReach(path, matrix ? *matrix : CJXQ_Matrix{}, style), CanPaint(color, blend),
+      [&] { return driver_->DrawPath(path, matrix, &style, {}, color, stroke_only, blend); },
+      [&] { return CJXQ_BitmapDeviceDriver::StrokePath(path, matrix, style, color, mode, blend); });
+}
+
+bool DriverAdapter::FillRect(const CJXQ_IntRect& rect, PaintColor color, BlendType blend) {
+  return Draw(
+      rect, CanPaint(color, blend),
+      [&] {
+        return driver_->FillRect(rect, color, blend) ||
+               driver_->DrawPath(PathOfRect(rect), nullptr, nullptr, color, {}, {.rule = FillRule::Winding},
+                                 blend);
+      },
+      [&] { return CJXQ_BitmapDeviceDriver::FillRect(rect, color, blend); });
+}
+
+bool DriverAdapter::ReadBitmap(CJXQ_DIBitmap& bitmap, int left, int top, bool with_backdrop) const {
+  return Can(render_cap::kReadsBack) ? driver_->ReadBitmap(bitmap, left, top)
+                                     : CJXQ_BitmapDeviceDriver::ReadBitmap(bitmap, left, top, with_backdrop);
+}
+
+bool DriverAdapter::DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top, PaintColor mask_color,
+                               BlendType blend) {
+  return Draw(
+      BoxOfBitmap(left, top, bitmap.width(), bitmap.height()), CanDraw(bitmap, mask_color, blend),
+      [&] { return PutBitmap(bitmap, left, top, mask_color, blend); },
+      [&] { return CJXQ_BitmapDeviceDriver::DrawBitmap(bitmap, left, top, mask_color, blend); });
+}
+
+bool DriverAdapter::DrawMasks(std::span<const PlacedMask> masks, PaintColor color, BlendType blend) {
+  CJXQ_IntRect box;
+  bool is_simple = true;
+  for (const auto& [mask, left, top] : masks) {
+    const CJXQ_IntRect own = BoxOfBitmap(left, top, mask->width(), mask->height());
+    box.IsEmpty() ? box = own : (box.Union(own), box);
+    is_simple &= CanDraw(*mask, color, blend);
+  }
+  return Draw(
+      box, is_simple,
+      [&] {
+        return std::ranges::all_of(masks, [&](const PlacedMask& placed) {
+          return PutBitmap(*placed.mask, placed.left, placed.top, color, blend);
+        });
+      },
+      [&] { return CJXQ_BitmapDeviceDriver::DrawMasks(masks, color, blend); });
+}
+
+bool DriverAdapter::DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, int left, int top, int width,
+                                        int height, PaintColor mask_color, ScaleOptions scaling,
+                                        BlendType blend) {
+  return Draw(
+      BoxOfBitmap(left, top, width, height), CanDraw(bitmap, mask_color, blend),
+      [&] {
+        return driver_->DrawStretchedBitmap(bitmap, left, top, width, height, mask_color, scaling, blend);
+      },
+      [&] {
+        return CJXQ_BitmapDeviceDriver::DrawStretchedBitmap(bitmap, left, top, width, height, mask_color,
+                                                            scaling, blend);
+      });
+}
+
+// ---- Images ----
+
+// Continues the driver's job, then the one in the picture, and hands that over if the driver had none.
+class DriverAdapter::ImageJob final : public CJXQ_DIBDrawJob {
+ public:
+  ImageJob(DriverAdapter& adapter, const CJXQ_IntRect& box) : adapter_(adapter), box_(box) {}
+  ~ImageJob() override {
+    if (driver_job) adapter_.driver_->CancelTransformedBitmap(driver_job);
+  }
+
+  bool Continue(IJXQ_Pause* pause) override {
+    if (driver_job) {
+      if (adapter_.driver_->ContinueTransformedBitmap(driver_job, pause)) return true;
+      driver_job = nullptr;
+    }
+    if (goes_on_in_picture && CJXQ_DIBDrawJob::Continue(pause)) return true;
+    goes_on_in_picture = false;
+    if (std::exchange(is_for_driver, false)) adapter_.HandOver(box_);
+    return false;
+  }
+
+  void* driver_job = nullptr;
+  bool goes_on_in_picture = false;
+  bool is_for_driver = false;
+
+ private:
+  DriverAdapter& adapter_;
+  const CJXQ_IntRect box_;
+};
+
+std::shared_ptr<CJXQ_DIBDrawJob> DriverAdapter::StartTransformedBitmap(const CJXQ_DIBSource& bitmap,
+                                                                       uint8_t alpha, PaintColor mask_color,
+                                                                       const CJXQ_Matrix& matrix,
+                                                                       ScaleOptions scaling,
+                                                                       BlendType blend) {
+  const CJXQ_IntRect box = ImageBox(matrix).Intersected(clip().box());
+  if (box.IsEmpty()) return nullptr;
+  const auto job = std::make_shared<ImageJob>(*this, box);
+  const auto draw_by_driver = [&] {
+    if (driver_->StartTransformedBitmap(bitmap, alpha, mask_color, matrix, scaling, blend, job->driver_job))
+      return true;
+    return alpha == 255 && IsUprightImage(matrix) &&
+           DrawUprightByDriver(bitmap, mask_color, matrix, scaling, blend);
+  };
+  const bool is_simple =
+      CanDraw(bitmap, mask_color, blend) && (alpha == 255 || Can(render_cap::kAlphaBitmaps));
+  const bool is_drawn = is_text_drawn_ || (is_simple && !is_clip_wider_ && draw_by_driver());
+  if (!is_drawn || !Can(render_cap::kReadsBack)) {
+    if (!is_drawn && !UpdatePicture(box)) return nullptr;
+    job->is_for_driver = !is_drawn;
+    job->goes_on_in_picture =
+        job->Start(*picture, bitmap, alpha, mask_color, matrix, scaling, BeginDrawing(blend));
+  }
+  return job;
+}
+
+bool DriverAdapter::DrawUprightByDriver(const CJXQ_DIBSource& bitmap, PaintColor mask_color,
+                                        const CJXQ_Matrix& matrix, ScaleOptions scaling, BlendType blend) {
+  const CJXQ_IntRect box = ImageBox(matrix);
+  const bool mirrors = matrix.a<0, is_upside_down = matrix.d> 0;
+  return driver_->DrawStretchedBitmap(
+      bitmap, mirrors ? box.right : box.left, is_upside_down ? box.bottom : box.top,
+      mirrors ? -box.Width() : box.Width(), is_upside_down ? -box.Height() : box.Height(), mask_color,
+      scaling, blend);
+}
+
+// ---- Text ----
+
+bool DriverAdapter::DrawDeviceText(std::span<const PositionedGlyph> glyphs, float font_size,
+                                   const CJXQ_Matrix& text_to_device, PaintColor color) {
+  if (is_clip_wider_ || !CanPaint(color, BlendType::Normal)) return false;
+  const bool is_drawn = driver_->DrawDeviceText(glyphs, font_size, text_to_device, color);
+  is_text_drawn_ = is_drawn && !Can(render_cap::kReadsBack);
+  return is_drawn;
+}
+
+}  // namespace pdf

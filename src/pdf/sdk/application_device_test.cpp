@@ -1,0 +1,107 @@
+// Pages, notes and fields on a device that the application brings.
+
+#include <gtest/gtest.h>
+
+#include "pdf/render/page/render_context.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+#include "testing/plain_driver.h"
+#include "testing/test_rendering.h"
+
+namespace {
+
+using namespace pdf::render_cap;
+
+// Everything that a plain device can't do: shining through, blending, soft masks, clips to curves and to
+// text, shadings, patterns, images with masks. And a highlight over text, a field and a button.
+std::string RichPage() {
+  test::PdfBuilder pdf;
+  const std::string group = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]/Group<</S/Transparency>>",
+                                          "1 0 0 rg 10 10 60 60 re f 0 0 1 rg 40 40 60 60 re f");
+  const std::string mask =
+      pdf.AddStream("/Subtype/Image/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "\x40\xC0");
+  const std::string image = pdf.AddStream(
+      "/Subtype/Image/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/SMask " + mask, "\x10\x80");
+  const std::string photo = pdf.AddStream(
+      "/Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray", "\x20\x60\xA0\xE0");
+  const std::string shading = pdf.Add(
+      "<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 200 0]/Extend[true true]"
+      "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 1 0]>>>>");
+  const std::string look =
+      pdf.AddStream("/Subtype/Form/BBox[0 0 60 20]/Resources<</ExtGState<</M<</BM/Multiply>>>>>>",
+                    "/M gs 1 1 0 rg 0 0 60 20 re f");
+  const std::string highlight =
+      pdf.Add("<</Type/Annot/Subtype/Highlight/Rect[10 150 70 170]/F 4/AP<</N " + look + ">>>>");
+  const std::string field = pdf.Add(
+      "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/V(Ada)/Rect[80 150 140 170]/F 4/DA(/Helv 12 Tf 0 0 1 rg)"
+      "/MK<</BC[0 .5 0]/BG[.9 .9 1]>>>>");
+  pdf.AddToCatalog(
+      "/AcroForm<</Fields[" + field +
+      "]/NeedAppearances true/DR<</Font<</Helv<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>");
+  pdf.AddPage(
+      "BT /F 14 Tf 12 154 Td (Marked) Tj ET .5 w 5 5 190 190 re S"
+      " /Half gs /G Do /Full gs q 30 0 0 30 110 20 cm /I Do Q q 30 0 0 30 150 20 cm /P Do Q"
+      " q 20 10 -10 20 130 60 cm /P Do Q"
+      " q 150 120 m 190 120 190 80 150 80 c f 150 120 m 110 120 110 80 150 80 c W n /S sh Q"
+      " q BT 7 Tr /F 30 Tf 20 110 Td (Sky) Tj ET /S sh Q"
+      " /Diff gs 1 1 0 rg 20 90 m 90 95 l 90 135 l f",
+      "/Annots[" + highlight + " " + field + "]/Resources<</XObject<</G " + group + "/I " + image + "/P " +
+          photo + ">>/Shading<</S " + shading +
+          ">>/ExtGState<</Half<</ca .5>>/Full<</ca 1>>/Diff<</BM/Difference>>>>"
+          "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>>>>>");
+  return pdf.Build();
+}
+
+void DrawAll(CJXQ_RenderDevice& device) {
+  test::FormSession session(RichPage());
+  CPDFSDK_ViewPage& view = session.Open(0);
+  CJXQPDF_Page& page = *view.PageViewGetPDFPage();
+  page.ParseContent();
+  const CJXQPDF_RenderOptions options{.flags = 0};
+  device.set_render_options(&options);
+  CJXQPDF_RenderContext(page).AppendLayerAndRender(device, page, test::PageToPicture(page), &options);
+  view.PageViewDraw(device, test::PageToPicture(page), options);
+  device.set_render_options(nullptr);
+}
+
+int CountDifferences(const CJXQ_DIBitmap& a, const CJXQ_DIBitmap& b) {
+  int count = 0;
+  for (int y = 0; y < a.height(); ++y) {
+    for (int x = 0; x < a.width(); ++x) count += ((a.GetPixel(x, y) ^ b.GetPixel(x, y)) & 0xFFFFFF) != 0;
+  }
+  return count;
+}
+
+std::unique_ptr<CJXQ_DIBitmap> WhiteSheet() {
+  auto sheet = CJXQ_DIBitmap::Make(200, 200, DIB_Rgb32);
+  sheet->Clear(pdf::kOpaqueWhite);
+  return sheet;
+}
+
+TEST(ApplicationDevice, ShowsTheSameWhateverItsDriverCanDo) {
+  const auto expected = WhiteSheet();
+  CJXQ_GeDevice memory;
+  memory.Attach(expected.get());
+  DrawAll(memory);
+  EXPECT_TRUE(test::Shows(*expected, {60, 165, 0xFFFF00}));
+  EXPECT_TRUE(test::Shows(*expected, {130, 160, 0xE5E5FF}));
+
+  const std::pair<const char*, int> cases[] = {
+      {"opaque paths and bitmaps only", 0},
+      {"can be read", kReadsBack},
+      {"shines through", kAlphaPaths | kAlphaBitmaps},
+      {"everything", kReadsBack | kAlphaPaths | kAlphaBitmaps | kBlendModes | kSoftClips},
+  };
+  for (const auto& [what, render_caps] : cases) {
+    SCOPED_TRACE(what);
+    const auto sheet = WhiteSheet();
+    test::PlainDriver::Calls calls;
+    CJXQ_RenderDevice device;
+    ASSERT_TRUE(device.SetDeviceDriver(std::make_unique<test::PlainDriver>(*sheet, render_caps, calls)));
+    DrawAll(device);
+    EXPECT_EQ(CountDifferences(*sheet, *expected), 0);
+    EXPECT_GT(calls.paths, 0);
+  }
+}
+
+}  // namespace
