@@ -112,6 +112,8 @@ bool CJXQPDF_RenderStatus::ContinueObject(CJXQPDF_PageObject& object, const CJXQ
 void CJXQPDF_RenderStatus::DrawObjectByType(CJXQPDF_PageObject& object, const CJXQ_Matrix& matrix) {
   switch (object.GetType()) {
     case pdf::PageObjectType::Text:
+      // Editors don't offer what nobody can see.
+      object.SetVisible(object.AsText()->GetFont() || object.AsText()->GetItems().empty());
       return DrawTextObject(*object.AsText(), matrix);
     case pdf::PageObjectType::Path:
       return DrawPathObject(*object.AsPath(), matrix);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "graphics/device/render_device.h"
+#include "pdf/page/text_object.h"
 #include "pdf/render/page/image_renderer.h"
 #include "pdf/render/page/render_context.h"
 #include "testing/test_rendering.h"
@@ -565,6 +566,15 @@ TEST(ImageRenderer, MarksAnImportantImage) {
     EXPECT_TRUE(test::Shows(picture, {139, 137, is_important ? 0xFFCB4FU : 0x808080U}));
     EXPECT_TRUE(test::Shows(picture, {22, 19, is_important ? 0x5E5E5EU : kWhite}));
   }
+}
+
+TEST(PageRendering, TextThatCannotBeDrawnIsNotVisible) {
+  const test::TestContent page("BT /F 9 Tf (a) Tj 0 20 Td (b) Tj ET",
+                               "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>");
+  page.Text(0).text_state.GetModify().font = nullptr;
+  test::Render(*page);
+  EXPECT_FALSE(page.Text(0).IsVisible());
+  EXPECT_TRUE(page.Text(1).IsVisible());
 }
 
 }  // namespace
