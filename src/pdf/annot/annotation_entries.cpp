@@ -82,6 +82,12 @@ int AnnotGetFlags(const CJXQPDF_Annot& annot) { return annot.GetDict().GetIntege
 CJXQ_ByteString AnnotGetIntent(const CJXQPDF_Annot& annot) { return annot.GetDict().GetStringFor("IT"); }
 CJXQ_ByteString AnnotGetName(const CJXQPDF_Annot& annot) { return annot.GetDict().GetStringFor("Name"); }
 
+int AnnotGetPageRotate(const CJXQPDF_Annot& annot) {
+  const CJXQPDF_Dictionary* const page =
+      annot.GetOwnerList() ? annot.GetOwnerList()->GetPage().GetDict() : nullptr;
+  return page ? page->GetIntegerFor("Rotate") : 0;
+}
+
 CJXQPDF_Annot* AnnotGetInReplyTo(const CJXQPDF_Annot& annot) {
   const CJXQPDF_Dictionary* target = annot.GetDict().GetDictFor("IRT");
   return target && annot.GetOwnerList() ? annot.GetOwnerList()->Find(target).get() : nullptr;
@@ -139,6 +145,11 @@ bool AnnotIsFormControlWidget(const CJXQPDF_Annot& annot) {
   if (!AnnotIsWidget(annot)) return false;
   const pdf::FieldType type = FieldTypeOfDictionary(&annot.GetDict());
   return type != pdf::FieldType::Unknown && type != pdf::FieldType::Signature;
+}
+
+bool AnnotIsUnsignedSignatureWidget(const CJXQPDF_Annot& annot) {
+  const CJXQPDF_Dictionary& widget = annot.GetDict();
+  return AnnotIsWidget(annot) && widget.GetConstStringFor("FT") == "Sig" && !widget.KeyExist("V");
 }
 
 float AnnotGetBorderWidth(const CJXQPDF_Annot& annot) {

@@ -30,6 +30,7 @@ CJXQ_ByteString AnnotGetSubtype(const CJXQPDF_Annot& annot);
 int AnnotGetFlags(const CJXQPDF_Annot& annot);
 CJXQ_ByteString AnnotGetIntent(const CJXQPDF_Annot& annot);
 CJXQ_ByteString AnnotGetName(const CJXQPDF_Annot& annot);
+int AnnotGetPageRotate(const CJXQPDF_Annot& annot);  // in degrees, as the page itself says
 // Returns null unless the annotation that this one replies to is in the same list.
 CJXQPDF_Annot* AnnotGetInReplyTo(const CJXQPDF_Annot& annot);
 bool AnnotHasNormalAppearance(const CJXQPDF_Annot& annot);
@@ -51,6 +52,7 @@ bool AnnotIsFreeTextOrCallout(const CJXQPDF_Annot& annot);
 bool AnnotIsCheckBoxWidget(const CJXQPDF_Annot& annot);
 // Returns whether it is the widget of a button, choice or text field.
 bool AnnotIsFormControlWidget(const CJXQPDF_Annot& annot);
+bool AnnotIsUnsignedSignatureWidget(const CJXQPDF_Annot& annot);
 
 float AnnotGetBorderWidth(const CJXQPDF_Annot& annot);
 void AnnotSetBorderWidth(CJXQPDF_Annot& annot, float width);

@@ -112,3 +112,8 @@ std::vector<CJXQ_ShapedGlyph> CJXQ_FontShaper::ShapeThaiText(std::u16string_view
   }
   return glyphs;
 }
+
+int CJXQ_FontShaper::GlyphForChar(char32_t character) const {
+  hb_codepoint_t glyph = 0;
+  return hb_font_get_nominal_glyph(font_.get(), character, &glyph) ? static_cast<int>(glyph) : 0;
+}

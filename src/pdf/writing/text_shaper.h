@@ -48,6 +48,9 @@ class CJXQ_FontShaper {
   // Marks belong to their letter's cluster.
   std::vector<CJXQ_ShapedCluster> ShapeThaiClusters(std::u16string_view text) const;
 
+  // Returns the glyph of a character that stands alone; 0 if the font has none.
+  int GlyphForChar(char32_t character) const;
+
  private:
   enum class Mode { AnyScript, ThaiCharacters, ThaiClusters };
 

@@ -144,6 +144,8 @@ bool CPDFSDK_ActionHandler::DoActionLink(const CJXQPDF_Dictionary* action) {
   return RunChain(action, {.type = ScriptEventType::LinkMouseUp});
 }
 
+bool CPDFSDK_ActionHandler::DoActionPlain(const CJXQPDF_Dictionary* action) { return RunChain(action, {}); }
+
 bool CPDFSDK_ActionHandler::DoActionField(const CJXQPDF_Dictionary* action, Trigger trigger,
                                           CJXQPDF_FormField* field, CPDFSDK_FieldActionData& data) {
   return RunChain(action, {.type = EventOf(trigger), .data = &data, .target = field});

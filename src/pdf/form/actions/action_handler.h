@@ -21,6 +21,7 @@ class CPDFSDK_ActionHandler {
   }
   bool DoActionBookmark(const CJXQPDF_Dictionary& bookmark, const CJXQPDF_Dictionary* action);
   bool DoActionLink(const CJXQPDF_Dictionary* action);
+  bool DoActionPlain(const CJXQPDF_Dictionary* action);
   bool DoActionField(const CJXQPDF_Dictionary* action, pdf::Trigger trigger, CJXQPDF_FormField* field,
                      CPDFSDK_FieldActionData& data);
 

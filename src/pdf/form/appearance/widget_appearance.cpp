@@ -157,7 +157,7 @@ std::unique_ptr<CJXQPDF_Stream> BuildFieldAppearance(CJXQPDF_Document& document,
   CBA_FontMap fonts(document, widget, FontAccess::Read);
   ContentCanvas canvas;
   if (field.IsCheckable()) {
-    const std::string_view state = widget.GetConstStringFor("AS");
+    const std::string_view state = control.GetPresentState();
     DrawCheckable(canvas, control, !state.empty() && state != "Off", /*is_down=*/false);
   } else if (type == FieldType::PushButton) {
     DrawPushButton(canvas, control, fonts, ButtonState::Up);

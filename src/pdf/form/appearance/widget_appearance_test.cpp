@@ -241,6 +241,18 @@ TEST(FieldAppearance, LookingAtAFieldChangesNothing) {
   EXPECT_EQ(f.document().GetLastObjNum(), last_object);
 }
 
+// Some writers put the state into the field.
+TEST(FieldAppearance, ATickThatOnlyTheFieldKnowsIsDrawn) {
+  const auto look_of = [](const std::string& entries) {
+    OneField f("/MK<</CA(4)>>" + entries);
+    return std::string(CJXQPDF_StreamReader(BuildFieldAppearance(f.document(), f.widget()).get()).GetText());
+  };
+  const std::string ticked = look_of("/FT/Btn/AS/Yes"), empty = look_of("/FT/Btn/AS/Off");
+  EXPECT_NE(ticked, empty);
+  EXPECT_EQ(look_of("/Parent<</FT/Btn/AS/Yes>>"), ticked);
+  EXPECT_EQ(look_of("/AS/Off/Parent<</FT/Btn/AS/Yes>>"), empty);
+}
+
 TEST(FieldAppearance, RichTextShowsItsLooks) {
   const struct {
     const char *entries, *shown;  // each piece with its font, size and colour

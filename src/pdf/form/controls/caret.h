@@ -14,6 +14,9 @@ class CPWL_Caret final : public CPWL_Wnd {
   CJXQ_PointF GetHead() const { return head_; }
   CJXQ_PointF GetFoot() const { return foot_; }
   CJXQ_FloatRect GetCaretRect() const;
+  void AppendCaretPoints(std::vector<CJXQ_PointF>& points) const {
+    points.insert(points.end(), {head_, foot_});
+  }
   bool TakeMoved() { return std::exchange(moved_, false); }  // since it was last asked
 
   // It shows itself when it is placed.

@@ -81,7 +81,7 @@ struct CPWL_CreateParams {
   CPWL_BorderStyle border_style = CPWL_BorderStyle::Solid;
   int border_width = 1;
   pdf::DeviceColor border_color;
-  pdf::DeviceColor text_color;
+  pdf::DeviceColor text_color, text_stroke_color;
   uint8_t transparency = UINT8_MAX;  // 255: opaque
   float font_size = 9;
   CPWL_Dash dash;
@@ -154,6 +154,8 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   virtual pdf::DeviceColor GetBackgroundColor() const { return params_.background; }
   virtual pdf::DeviceColor GetBorderColor() const;
   virtual pdf::DeviceColor GetTextColor() const { return params_.text_color; }
+  virtual void SetTextStrokeColor(const pdf::DeviceColor& color) { params_.text_stroke_color = color; }
+  virtual pdf::DeviceColor GetTextStrokeColor() const { return params_.text_stroke_color; }
   virtual pdf::DeviceColor GetBevelLightColor(CPWL_BorderStyle style) const;
   virtual pdf::DeviceColor GetBevelShadowColor(CPWL_BorderStyle style) const;
   CPWL_BorderStyle GetBorderStyle() const { return params_.border_style; }
@@ -171,6 +173,7 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   virtual CJXQ_FloatRect GetFocusRect() const;
   const CJXQ_FloatRect& GetClipRect() const { return clip_; }
   void SetClipRect(const CJXQ_FloatRect& rect) { clip_ = rect.Normalized(); }
+  CJXQ_PointF GetCenterPoint() const { return GetClientRect().Center(); }
   CJXQ_FloatRect ParentToChild(const CJXQ_FloatRect& rect) const;
   CJXQ_PointF ParentToChild(CJXQ_PointF point) const;
   CJXQ_Matrix GetChildTransform() const;
@@ -188,6 +191,7 @@ class CPWL_Wnd : public CPWL_TimerHandler, public pdf::Removable {
   // ---- The rest of the parameters ----
   const CPWL_CreateParams& GetCreationParams() const { return params_; }
   bool HasFlag(uint32_t flags) const { return (params_.style & flags) != 0; }
+  void AddFlag(uint32_t flags) { params_.style |= flags; }
   void RemoveFlag(uint32_t flags) { params_.style &= ~flags; }
   bool IsReadOnly() const { return HasFlag(PWL_STYLE_READONLY); }
   CJXQ_SystemHandler* GetSystemHandler() const override { return params_.system_handler; }

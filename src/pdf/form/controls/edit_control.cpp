@@ -327,3 +327,9 @@ CJXQ_FloatRect CPWL_EditCtrl::GetCaretRect() {
   const auto [head, foot] = edit_.GetCaretLine();
   return CJXQ_FloatRect{foot.x, head.x, foot.y, head.y}.Normalized();
 }
+
+pdf::FontPtr CPWL_EditCtrl::GetCaretFont() {
+  if (!GetFontMap()) return nullptr;
+  const std::optional<CJXQPVT_Word> word = edit_.GetCaretWord();
+  return GetFontMap()->GetFontByIndex(word ? word->font_index : GetFontMap()->DefaultFontIndex());
+}

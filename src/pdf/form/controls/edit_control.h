@@ -46,6 +46,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   CJXQ_Edit::IndexRange GetSel() const { return edit_.GetSel(); }
   // Finds font and size of the selected text.
   bool QueryItem(int font_index, float size) { return edit_.SetSelFontAndSize(font_index, size); }
+  pdf::FontPtr GetCaretFont();
   CJXQ_FloatRect GetCaretRect();
   void RefreshCaret();
 

@@ -23,6 +23,11 @@ void CPWL_ListBox::RepositionChildren() {
       FloatRectDeflatedCopy(GetWindowRect(), static_cast<float>(GetBorderWidth() + GetInnerFrameWidth())));
 }
 
+int CPWL_ListBox::ScrollToFirstSelected() {
+  list_.ScrollIntoView(list_.GetFirstSelectedIndex());
+  return list_.GetTopIndex();
+}
+
 pdf::KeyStrokeVerdict CPWL_ListBox::NotifySelectionChanged(bool key_down, Flags flags) {
   has_reported_ = true;
   if (!filler_) return {};

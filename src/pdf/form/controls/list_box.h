@@ -28,6 +28,7 @@ class CPWL_ListBox : public CPWL_Wnd, private IJXQ_List_Notify {
   float GetFirstItemHeight() const { return list_.GetFirstItemHeight(); }
   void ScrollIntoView(int index) { list_.ScrollIntoView(index); }
   void ScrollItemToTop(int index) { list_.ScrollItemToTop(index); }
+  int ScrollToFirstSelected();  // returns the first option that shows
 
   pdf::KeyStrokeVerdict NotifySelectionChanged(bool key_down, Flags flags);
 

@@ -24,6 +24,7 @@ bool pdf::TypedFieldFiller::HasFieldFlag(int flag) const { return (GetWidget().G
 
 CPWL_CreateParams pdf::TypedFieldFiller::BuildCreateParams() {
   CPWL_CreateParams params = CFFL_FormFiller::BuildCreateParams();
+  fonts_.UpdateDefaultFont();  // the field may have got another since it was last clicked
   params.font_map = &fonts_;
   params.focus_handler = this;
   if (!HasFieldFlag(field_flag::kDoNotSpellCheck | field_flag::kPassword))

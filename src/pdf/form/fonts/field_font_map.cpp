@@ -50,7 +50,7 @@ FontCharset CharsetOf(const CJXQPDF_Font& font) {
 CBA_FontMap::CBA_FontMap(CJXQPDF_Document& document, const CJXQPDF_Dictionary& annotation,
                          pdf::FontAccess access)
     : CPWL_FontMap(document, access), document_(document), annotation_(annotation) {
-  InitDefaultFont();
+  UpdateDefaultFont();
 }
 
 const CJXQPDF_Dictionary* CBA_FontMap::FormDict() const {
@@ -75,14 +75,20 @@ FontPtr CBA_FontMap::FindDefaultFont(const CJXQ_ByteString& name) const {
   return nullptr;
 }
 
-void CBA_FontMap::InitDefaultFont() {
+void CBA_FontMap::UpdateDefaultFont() {
   const CJXQ_ByteString name =
       CJXQPDF_DAString(DefaultAppearanceOf(annotation_, FormDict())).DAStringGetFont().key;
   FontPtr font = FindDefaultFont(name);
   if (!font) font = StandardFont(StandardFontOfKey(name));
   const FontCharset charset = font ? CharsetOf(*font) : FontCharset::kDefault;
-  AddEntry(font, charset, name);
-  if (charset != FontCharset::kAnsi) AddEntry(StandardFont("Helvetica"), FontCharset::kAnsi);
+  if (font) SetFirstEntry(font, charset, name);
+  if (charset == FontCharset::kAnsi) return;
+  const FontPtr latin = StandardFont("Helvetica");
+  if (font) {
+    AddEntry(latin, FontCharset::kAnsi);
+  } else {
+    SetFirstEntry(latin, FontCharset::kAnsi);
+  }
 }
 
 FontPtr CBA_FontMap::StandardFont(std::string_view name) const {

@@ -14,13 +14,14 @@ class CBA_FontMap final : public CPWL_FontMap {
               pdf::FontAccess access = pdf::FontAccess::MayAdd);
 
   int DefaultFontIndex() override { return 0; }
+  // Takes the font that the annotation has now. The other fonts keep their places.
+  void UpdateDefaultFont();
   int FindFormFontIndex(const pdf::FaceName& face);  // -1 if the form has no such font
 
  protected:
   pdf::FontPtr FindResourceFontByCharset(pdf::FontCharset charset) override;
 
  private:
-  void InitDefaultFont();
   pdf::FontPtr FindDefaultFont(const CJXQ_ByteString& name) const;
   pdf::FontPtr StandardFont(std::string_view name) const;
   const CJXQPDF_Dictionary* FormDict() const;  // null unless this is a widget

@@ -74,6 +74,33 @@ TEST(FontMap, KeepsTheFieldsFontAndAddsWhatItLacks) {
     EXPECT_NE(known, font);
 }
 
+TEST(FontMap, TakesTheFontThatItsFieldHasNow) {
+  test::TestDocument document;
+  const auto widget = test::ParseDictionary("<</Subtype/Widget/DA(/Helv 0 Tf)>>");
+  CBA_FontMap fonts(*document, *widget);
+  const int polish = fonts.GetCharFontIndex(U'ź', FontCharset::kDefault, 0);
+  const pdf::FontPtr added = fonts.GetFontByIndex(polish);
+  for (const auto& [key, name] :
+       {std::pair("Cour", "Courier"), {"ZaDb", "ZapfDingbats"}, {"Odd", "Helvetica"}}) {
+    widget->SetStringFor("DA", "/" + std::string(key) + " 0 Tf");
+    fonts.UpdateDefaultFont();
+    EXPECT_EQ(fonts.GetFontByIndex(0)->GetBaseFont(), name);
+    EXPECT_EQ(fonts.GetFontByIndex(polish), added);
+  }
+}
+
+TEST(FontMap, FindsFontsByName) {
+  test::TestDocument document;
+  CPWL_FontMap fonts(*document);
+  EXPECT_EQ(CPWL_FontMap::MakeFontAlias(u"Arial Unicode MS"), "ArialUnicodeMS_86");
+  EXPECT_EQ(CPWL_FontMap::MakeFontAlias(u"Helvetica"), "Helvetica_00");
+  const pdf::FontPtr courier = fonts.GetFontForText(u"Courier", u"abc");
+  ASSERT_TRUE(courier);
+  EXPECT_EQ(fonts.GetFontByIndex(fonts.FontIndexForFontName(u"Courier")), courier);
+  EXPECT_EQ(fonts.GetOrAddFontWithAlias("Other", courier), 0);
+  EXPECT_EQ(fonts.GetFontAlias(fonts.GetOrAddFontWithAlias("Mine", GetStockStandardFont("Symbol"))), "Mine");
+}
+
 TEST(FontMap, FontsOfOneNameAreNumbered) {
   test::TestDocument document;
   const auto widget = test::ParseDictionary("<</Subtype/Widget>>");

@@ -131,6 +131,12 @@ CJXQ_WideString FamilyOf(const CJXQPDF_Font& font) {
   return StripSubsetPrefix(CJXQ_WideString::FromLocal(font.GetBaseFont()));
 }
 
+CJXQ_ByteString AliasOf(std::u16string_view name, FontCharset charset) {
+  CJXQ_ByteString alias = CJXQ_ByteString::FromUnicode(name);
+  alias.Remove(' ');
+  return alias + CJXQ_ByteString::Format("_%02X", static_cast<unsigned>(charset));
+}
+
 // The name itself, or the first of "name_1", "name_2" and so on that no entry has. Thousands may want the
 // same.
 CJXQ_ByteString FreeAlias(const CJXQ_ByteString& name, const auto& entries) {
@@ -163,18 +169,25 @@ int CPWL_FontMap::IndexOf(const CJXQPDF_Font* font) const {
   return entry == entries_.end() ? -1 : static_cast<int>(entry - entries_.begin());
 }
 
+CPWL_FontMap::Entry CPWL_FontMap::NewEntry(const FontPtr& font, FontCharset charset,
+                                           std::string_view alias) const {
+  const CJXQ_ByteString name = alias.empty() ? AliasOf(FamilyOf(*font), charset) : CJXQ_ByteString(alias);
+  return {.font = font, .charset = charset, .alias = FreeAlias(name, entries_), .codes = {}, .extent = {}};
+}
+
 int CPWL_FontMap::AddEntry(const FontPtr& font, FontCharset charset, std::string_view alias) {
   if (!font) return -1;
   if (const int known = IndexOf(font.get()); known >= 0) return known;
-  CJXQ_ByteString name(alias);
-  if (name.empty()) {
-    name = CJXQ_ByteString::FromUnicode(FamilyOf(*font));
-    name.Remove(' ');
-    name += CJXQ_ByteString::Format("_%02X", static_cast<unsigned>(charset));
-  }
-  entries_.push_back(
-      {.font = font, .charset = charset, .alias = FreeAlias(name, entries_), .codes = {}, .extent = {}});
+  entries_.push_back(NewEntry(font, charset, alias));
   return GetFontCount() - 1;
+}
+
+void CPWL_FontMap::SetFirstEntry(const FontPtr& font, FontCharset charset, std::string_view alias) {
+  if (entries_.empty()) {
+    AddEntry(font, charset, alias);
+  } else if (font && entries_[0].font != font) {
+    entries_[0] = NewEntry(font, charset, alias);
+  }
 }
 
 FontPtr CPWL_FontMap::GetFontByIndex(int index) {
@@ -206,6 +219,10 @@ int CPWL_FontMap::FindFontByDictionary(const CJXQPDF_Dictionary* font) {
 
 int CPWL_FontMap::GetOrAddFont(const FontPtr& font) {
   return font ? AddEntry(font, CharsetOfFontName(font->GetDisplayFontName())) : -1;
+}
+
+int CPWL_FontMap::GetOrAddFontWithAlias(std::string_view alias, const FontPtr& font) {
+  return AddEntry(font, FontCharset::kDefault, alias);
 }
 
 void CPWL_FontMap::RemoveFont(const CJXQPDF_Font& font) {
@@ -300,6 +317,36 @@ int CPWL_FontMap::GetDocumentFontIndex(std::u16string_view name, std::u16string_
 
 FontPtr CPWL_FontMap::GetSymbolFont() {
   return GetFontByIndex(FontIndexForName(u"wingdings", FontCharset::kAnsi));
+}
+
+CJXQ_ByteString CPWL_FontMap::MakeFontAlias(std::u16string_view name) {
+  return AliasOf(StripSubsetPrefix(name), CharsetOfFontName(name));
+}
+
+FontPtr CPWL_FontMap::GetFontForText(std::u16string_view name, std::u16string_view text) {
+  return GetFontByIndex(FontIndexForName(name, pdf::CharsetOfText(text).charset));
+}
+
+int CPWL_FontMap::FontIndexForFontName(std::u16string_view name) {
+  return FontIndexForName(name, CharsetOfFontName(name));
+}
+
+int CPWL_FontMap::GetScriptFontIndexForChar(std::u16string_view name, char32_t character,
+                                            std::optional<FontCharset> charset) {
+  return GetScriptFontIndex(name, charset ? *charset : CharsetOfChar(character, FontCharset::kDefault));
+}
+
+std::vector<FontPtr> CPWL_FontMap::GetDocumentFonts() {
+  return document_.GetDocPageData().GetFontList({}, CJXQPDF_DocPageData::FontName::Base);
+}
+
+FontPtr CPWL_FontMap::FindDocumentFontForText(std::u16string_view name, std::span<const uint32_t> codes) {
+  const auto fonts = document_.GetDocPageData().GetFontList(name, CJXQPDF_DocPageData::FontName::Base);
+  const auto found = std::ranges::find_if(fonts, [codes](const FontPtr& font) {
+    return std::ranges::none_of(codes,
+                                [&](uint32_t code) { return font->UnicodeFromCharCode(code).IsEmpty(); });
+  });
+  return found == fonts.end() ? nullptr : *found;
 }
 
 // ---- Fonts for characters ----

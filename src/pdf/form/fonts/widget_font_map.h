@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <unordered_map>
 
 #include "pdf/edit/font_map.h"
@@ -54,6 +55,26 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   void RemoveFont(const CJXQPDF_Font& font) override;
   void RefreshEmbeddedFonts() override;
 
+  // ---- By name ----
+
+  // Returns the name by which content will call a font; that of a subset has no mark.
+  static CJXQ_ByteString MakeFontAlias(std::u16string_view name);
+  int GetOrAddFontWithAlias(std::string_view alias, const pdf::FontPtr& font);
+  // Returns a font of the family that has the script of the text; null if there is none.
+  pdf::FontPtr GetFontForText(std::u16string_view name, std::u16string_view text);
+  // The name decides on the script here, and the character below, unless the charset does.
+  int FontIndexForFontName(std::u16string_view name);
+  int GetScriptFontIndexForChar(std::u16string_view name, char32_t character,
+                                std::optional<pdf::FontCharset> charset = std::nullopt);
+
+  // ---- Fonts that the document uses ----
+
+  std::vector<pdf::FontPtr> GetDocumentFonts();
+  // Returns the one with this "BaseFont" of which all codes have a text; null if there is none.
+  pdf::FontPtr FindDocumentFontForText(std::u16string_view name, std::span<const uint32_t> codes);
+
+  // ---- Lookalikes ----
+
   // An installed font that has the character and looks like the one at `index`; -1 if there is none.
   int GetLookalikeFontIndex(char32_t character, int index);
 
@@ -68,6 +89,8 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   bool MayAdd() const { return access_ == pdf::FontAccess::MayAdd; }
   // An empty alias: one made from the font's name. A null font is no font.
   int AddEntry(const pdf::FontPtr& font, pdf::FontCharset charset, std::string_view alias = {});
+  // The same at index 0, in the place of what is there.
+  void SetFirstEntry(const pdf::FontPtr& font, pdf::FontCharset charset, std::string_view alias = {});
   // A font of the charset that the document's form offers; null if it has none.
   virtual pdf::FontPtr FindResourceFontByCharset(pdf::FontCharset /*charset*/) { return nullptr; }
 
@@ -81,6 +104,7 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
     pdf::FontPtr extends = nullptr;                // the font that this one has letters more than
   };
   Entry* At(int index);
+  Entry NewEntry(const pdf::FontPtr& font, pdf::FontCharset charset, std::string_view alias) const;
   int IndexOf(const CJXQPDF_Font* font) const;
   int FirstThatShows(char32_t character, std::optional<bool> bold = std::nullopt);
   // A font whose family is called `name` or resembles it.

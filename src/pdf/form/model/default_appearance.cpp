@@ -93,6 +93,13 @@ uint32_t CJXQPDF_DAString::DAStringGetColorARGB(DAPaint paint) const {
   return 0;
 }
 
+CJXQ_ByteString CJXQPDF_DAString::DAStringGetColorOperation(DAPaint paint) const {
+  CJXQ_ByteString text;
+  AppendWithSpaces(FindColor(text_, paint).words, text);
+  if (!text.empty()) text.pop_back();
+  return text;
+}
+
 CJXQ_ByteString CJXQPDF_DAString::DAStringComposeExcept(unsigned kept) const {
   CJXQ_ByteString text;
   if (kept & DAComponentMask::kStrokeColor) AppendWithSpaces(FindColor(text_, DAPaint::Stroke).words, text);

@@ -40,6 +40,7 @@ class CJXQPDF_DAString {
   bool DAStringHasColor(pdf::DAPaint paint) const;
   pdf::DeviceColor DAStringGetColor(pdf::DAPaint paint) const;
   uint32_t DAStringGetColorARGB(pdf::DAPaint paint) const;  // 0 without a colour
+  CJXQ_ByteString DAStringGetColorOperation(pdf::DAPaint paint) const;
 
   // The components whose bits (DAComponentMask) are set, as written.
   CJXQ_ByteString DAStringComposeExcept(unsigned kept) const;

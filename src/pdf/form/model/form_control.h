@@ -69,6 +69,8 @@ class CJXQPDF_FormControl {
   // The name under which one is to be stored.
   CJXQ_ByteString FormControlGetOnStateName() const;
   CJXQ_WideString FormControlGetExportValue() const;
+  // The name of the state that shows; "Off" if none is told.
+  std::string_view GetPresentState() const;
   bool FormControlIsChecked() const;
   bool FormControlIsDefaultChecked() const;
   // Checks this control alone. True if that changed it.
@@ -89,8 +91,6 @@ class CJXQPDF_FormControl {
   void FormControlSetIcon(std::string_view key, const CJXQPDF_Stream& icon);
 
  private:
-  std::string_view GetPresentState() const;
-
   CJXQPDF_FormField& field_;
   CJXQPDF_Dictionary& widget_;
   CJXQ_ByteString default_appearance_;

@@ -144,6 +144,13 @@ std::optional<CJXQ_ByteString> FormFontFindByObject(const CJXQPDF_Dictionary* fo
   return found;
 }
 
+pdf::KeyedFont FormFontFindByBaseName(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
+                                      std::string_view base_name) {
+  const CJXQ_ByteString wanted = WithoutBlanks(base_name);
+  return FindFont(document, form,
+                  [&](const CJXQPDF_Font& font) { return WithoutBlanks(font.GetBaseFont()) == wanted; });
+}
+
 pdf::KeyedFont FormFontFindByCharset(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
                                      FontCharset charset) {
   return FindFont(document, form, [charset](const CJXQPDF_Font& font) {
@@ -178,6 +185,18 @@ CJXQ_ByteString FormFontAddToResources(CJXQPDF_Document& document, const CJXQPDF
   fonts->MarkChanged();
   form->MarkChanged();
   return key;
+}
+
+pdf::KeyedFont FormFontGetForSystemCodePage(CJXQPDF_Document& document, int code_page) {
+  const CJXQPDF_Dictionary* const form = InterFormInitDictionary(document, code_page);
+  const FontCharset charset = CharsetFromSystemCodePage(code_page);
+  if (pdf::KeyedFont found = FormFontFindByCharset(document, form, charset); found.font) return found;
+  const CJXQ_ByteString face = CJXQ_ByteString::FromUnicode(FormFontPickSystemFace(charset));
+  if (face.empty()) return {};
+  if (pdf::KeyedFont found = FormFontFindByBaseName(document, form, face); found.font) return found;
+  const FontPtr font = FormFontAddSystemFont(document, charset);
+  if (!font) return {};
+  return {font, FormFontAddToResources(document, *font)};
 }
 
 CJXQPDF_Dictionary* InterFormInitDictionary(CJXQPDF_Document& document, int code_page) {

@@ -44,6 +44,8 @@ CJXQ_ByteString FormFontMakeResourceName(const CJXQPDF_Dictionary* resources, st
 std::shared_ptr<CJXQPDF_Font> FormFontGetByKey(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
                                                std::string_view key);
 std::optional<CJXQ_ByteString> FormFontFindByObject(const CJXQPDF_Dictionary* form, const CJXQPDF_Font& font);
+pdf::KeyedFont FormFontFindByBaseName(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
+                                      std::string_view base_name);
 pdf::KeyedFont FormFontFindByCharset(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
                                      pdf::FontCharset charset);
 // Compares family, weight and slope.
@@ -55,6 +57,8 @@ pdf::KeyedFont FormFontFindByFace(CJXQPDF_Document& document, const CJXQPDF_Dict
 // Returns the key under which "DR" now has the font. `base` may be empty.
 CJXQ_ByteString FormFontAddToResources(CJXQPDF_Document& document, const CJXQPDF_Font& font,
                                        std::string_view base = {});
+pdf::KeyedFont FormFontGetForSystemCodePage(CJXQPDF_Document& document,
+                                            int code_page = base::kSystemCodePage);
 
 // The document's "AcroForm", made if it is missing, with fonts and a default appearance.
 CJXQPDF_Dictionary* InterFormInitDictionary(CJXQPDF_Document& document,

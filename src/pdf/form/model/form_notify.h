@@ -19,6 +19,9 @@ class CJXQPDF_FormNotify {
     return true;
   }
   virtual bool BeforeFormReset(CJXQPDF_InterForm& /*form*/) { return true; }
+  // To be called by whoever imports data into the fields, before and after.
+  virtual bool BeforeFormImportData(CJXQPDF_InterForm& /*form*/) { return true; }
+  virtual void AfterFormImportData(CJXQPDF_InterForm& /*form*/) {}
 
   // `cause` is what the caller of the change passed.
   virtual void AfterValueChange(CJXQPDF_FormField& /*field*/, int /*cause*/) {}

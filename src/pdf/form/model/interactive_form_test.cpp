@@ -296,8 +296,9 @@ TEST(FormFonts, ANewFormGetsFontsForTheSystemsCharacters) {
     ASSERT_EQ(found.size(), keys.size());
     EXPECT_EQ(found[0], keys[0]);
     EXPECT_EQ(form->GetStringFor("DA"), "/" + found.back() + " 0 Tf 0 g");
-    const auto font = FormFontGetByKey(*document, form, found.back());
-    EXPECT_EQ(FormFontAddToResources(*document, *font), found.back());
+    const pdf::KeyedFont font = FormFontGetForSystemCodePage(*document, code_page);
+    EXPECT_EQ(font.key, found.back());
+    EXPECT_EQ(FormFontAddToResources(*document, *font.font), found.back());
   }
 }
 

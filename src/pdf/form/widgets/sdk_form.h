@@ -98,6 +98,7 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   void AfterSelectionChange(CJXQPDF_FormField& list) override;
   void AfterCheckedStatusChange(CJXQPDF_FormField& buttons, const std::vector<bool>& before) override;
   void AfterFormReset(CJXQPDF_InterForm& form) override;
+  void AfterFormImportData(CJXQPDF_InterForm& form) override { AfterFormReset(form); }
 
  private:
   static constexpr size_t kTypes = 8;

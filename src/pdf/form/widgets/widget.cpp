@@ -142,6 +142,11 @@ int CPDFSDK_Widget::GetSelectedIndex(int n) const {
   return field ? field->FormFieldGetSelectionAt(n) : -1;
 }
 
+bool CPDFSDK_Widget::IsOptionSelected(int index) const {
+  const CJXQPDF_FormField* const field = GetFormField();
+  return field && field->FormFieldIsOptionSelected(index);
+}
+
 bool CPDFSDK_Widget::IsChecked() const {
   const CJXQPDF_FormControl* const control = GetFormControl();
   return control && control->FormControlIsChecked();
@@ -239,6 +244,7 @@ CJXQ_FloatRect CPDFSDK_Widget::GetRotatedRect() const {
 
 void CPDFSDK_Widget::RegenerateAppearance(std::optional<std::u16string_view> text, bool value_changed) {
   appearance_age_ = (appearance_age_ + 1) % kMaxAppearances;
+  is_modified_ = true;
   if (value_changed) ++value_age_;
   if (CJXQPDF_FormControl* const control = GetFormControl()) {
     pdf::RegenerateAppearance(*control, text,

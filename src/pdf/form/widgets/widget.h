@@ -60,6 +60,7 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
 
   CJXQ_WideString GetValue(bool as_shown = true) const;
   int GetSelectedIndex(int n) const;  // -1: none
+  bool IsOptionSelected(int index) const;
   bool IsChecked() const;
 
   // With Notify::Yes the field's scripts run, and may refuse.
@@ -84,6 +85,7 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   // Returns the colour for a state: 0 at rest, 1 under the mouse, 2 in use. Nothing unless a host sets them.
   std::optional<pdf::StateColor> GetBackgroundOverride(int state) const { return At(backgrounds_, state); }
   std::optional<pdf::StateColor> GetBorderOverride(int state) const { return At(borders_, state); }
+  bool HasColorOverride(int state) const { return At(backgrounds_, state) || At(borders_, state); }
 
   // ---- Appearances ----
   // A text stands for the field's value, for example formatted.
@@ -96,6 +98,9 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   // Controls compare these to learn whether the widget has changed behind their backs.
   int GetAppearanceAge() const { return appearance_age_; }
   int GetValueAge() const { return value_age_; }
+  // Whether an appearance was made since this was last cleared, which the application does.
+  bool IsAppModified() const { return is_modified_; }
+  void ClearAppModified() { is_modified_ = false; }
 
   // ---- Events ----
   bool ReactsTo(pdf::Trigger trigger) const;
@@ -119,6 +124,7 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   CPDFSDK_InterForm& form_;
   int appearance_age_ = 0;
   int value_age_ = 0;
+  bool is_modified_ = false;
   StateColors backgrounds_, borders_;
 };
 
