@@ -140,6 +140,11 @@ bool Section::SetRichText(const Words& words, const std::vector<CJXQPVT_SecProps
   return edit_.IsReady();
 }
 
+void Section::AppendSectionText(const Words& words, const CJXQPVT_SecProps& paragraph,
+                                const CJXQPVT_LineProps& line, bool clear_first, bool notify) {
+  edit_.AppendRichWords(words, paragraph, line, clear_first, notify);
+}
+
 Section::Words Section::GetWords(bool selected_only, bool in_page_order) {
   return selected_only ? edit_.GetSelectionWords(in_page_order) : edit_.GetAllWords(in_page_order);
 }
@@ -383,6 +388,16 @@ void Section::OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot, const
 
 std::vector<pdf::TextMatch> Section::FindAll(std::u16string_view text, int options) {
   return edit_.FindAll(text, options);
+}
+
+bool Section::FindTextInRect(Place& start, CJXQ_FloatRect area, std::u16string_view text,
+                             std::u16string_view replacement, int options, CJXQ_Edit_GroupUndoItem* group) {
+  area.Normalize();
+  area.Inflate(1, 1);
+  const std::optional<pdf::TextMatch> match = edit_.FindNext(start, area, text, options);
+  if (!match || !ReplaceMatch(match->begin, match->end, replacement, group)) return false;
+  start = edit_.GetSelectWordRange().end;
+  return true;
 }
 
 // ---- Changes ----

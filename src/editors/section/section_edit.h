@@ -142,6 +142,9 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // See CJXQ_Edit::SetRichContent.
   bool SetRichText(const Words& words, const std::vector<CJXQPVT_SecProps>& paragraphs,
                    const std::vector<CJXQPVT_LineProps>& lines);
+  // Adds text at the end of the first paragraph, or in place of all.
+  void AppendSectionText(const Words& words, const CJXQPVT_SecProps& paragraph, const CJXQPVT_LineProps& line,
+                         bool clear_first, bool notify);
   Words GetWords(bool selected_only, bool in_page_order = false);
   int GetTotalWords() const;  // with one for each break between paragraphs; -1 without a text
   int GetSectionCount() const;
@@ -149,6 +152,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   CJXQ_WideString GetRangeText(const CJXQPVT_WordRange& range) const;
   std::optional<std::vector<CJXQPVT_LineProps>> GetSectionLineProps(int section) const;
   pdf::TextAlignment GetAlignmentAt(const Place& place) const;
+  float GetLeadingAt(const Place& place) const { return edit_.GetSectionLineSpacing(place); }
   struct Extent {
     float ascent, descent;  // the latter is negative
   };
@@ -203,6 +207,9 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   std::vector<pdf::TextMatch> FindAll(std::u16string_view text, int options);
   bool ReplaceMatch(const Place& first, const Place& last, std::u16string_view text,
                     CJXQ_Edit_GroupUndoItem* group = nullptr);
+  // Replaces the next match behind `start` that lies inside the area, and moves `start` behind the new text.
+  bool FindTextInRect(Place& start, CJXQ_FloatRect area, std::u16string_view text,
+                      std::u16string_view replacement, int options, CJXQ_Edit_GroupUndoItem* group = nullptr);
 
   // ---- How text looks; see section_format.cpp ----
   // Fills in what the selection has in common, or what holds at the caret. Of the mask, kWholeText is a

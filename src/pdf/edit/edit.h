@@ -46,6 +46,11 @@ constexpr int kMatchCase = 0x1;
 constexpr int kWholeWords = 0x2;
 }  // namespace find_option
 
+struct CharacterBox {
+  char16_t character = 0;  // a line feed between sections
+  CJXQ_FloatRect rect;     // not scrolled
+};
+
 }  // namespace pdf
 
 class CJXQ_Edit {
@@ -68,6 +73,7 @@ class CJXQ_Edit {
   void SetNotify(IJXQ_Edit_Notify* notify) { notify_ = notify; }
   void SetOprNotify(IJXQ_Edit_OprNotify* notify) { operation_notify_ = notify; }
   void SetOwnerData(void* data) { owner_data_ = data; }
+  void* GetOwnerData() const { return owner_data_; }
 
   CJXQPDF_VariableText& GetVariableText() { return text_; }
   const CJXQPDF_VariableText& GetVariableText() const { return text_; }
@@ -124,6 +130,7 @@ class CJXQ_Edit {
   void EnableUndo(bool enabled) { undo_enabled_ = enabled; }
   void EnableRefresh(bool enabled) { refresh_enabled_ = enabled; }  // off: no reports of what is shown
   void EnableOprNotify(bool enabled) { operation_notify_enabled_ = enabled; }  // off at first
+  void EnableCaretNotify(bool enabled) { caret_notify_enabled_ = enabled; }
 
   CJXQ_FloatRect GetPlateRect() const { return text_.GetPlateRect(); }
   int GetUserValue() const { return text_.GetUserValue(); }
@@ -170,6 +177,8 @@ class CJXQ_Edit {
   // next section, an LF CR the next line.
   void SetRichContent(const std::vector<CJXQPVT_Word>& words, const std::vector<CJXQPVT_SecProps>& sections,
                       const std::vector<CJXQPVT_LineProps>& lines);
+  void AppendRichWords(const std::vector<CJXQPVT_Word>& words, const CJXQPVT_SecProps& section,
+                       const CJXQPVT_LineProps& line, bool replace_all, bool paint);
   void DeleteAll();  // does not paint
 
   // ---- Caret ----
@@ -177,6 +186,8 @@ class CJXQ_Edit {
   Place GetCaretWordPlace() const { return caret_; }
   int GetCaretIndex() const { return WordPlaceToWordIndex(caret_); }
   void SetCaretByIndex(int index);
+  bool IsCaretSet() const { return caret_set_; }
+  bool IsCaretLineChanged() const;
   struct CaretLine {
     CJXQ_PointF head, foot;
   };
@@ -235,6 +246,7 @@ class CJXQ_Edit {
   CJXQ_WideString GetSelText() const;
   // `drop_hyphens`: those at the ends of lines.
   CJXQ_WideString GetRangeText(const Range& range, bool drop_hyphens = false) const;
+  CJXQ_WideString GetRangeUnicodeText(const Range& range);  // as the fonts understand it
 
   // Breaks between sections are a CR and an LF without character codes. `in_page_order`: right-to-left words
   // as they stand from left to right, which SetRichContent takes.
@@ -243,16 +255,21 @@ class CJXQ_Edit {
   std::optional<CJXQPVT_Word> GetWordAt(Place place);
   std::optional<CJXQPVT_Word> GetCaretWord();      // or the next
   CJXQ_FloatRect GetWordRect(const Place& place);  // or that of a word beside it; not scrolled
-  int GetTextAngle();                              // in degrees; -1 for an empty text
+  std::vector<pdf::CharacterBox> GetTextWithRects();
+  bool SelectionHasRightToLeft();
+  int GetTextAngle();  // in degrees; -1 for an empty text
   std::optional<float> GetBaselineOffset(Place place);
 
+  std::optional<CJXQPVT_SecProps> GetCaretSectionInfo() const { return text_.GetSecProps(caret_.section); }
   std::optional<CJXQPVT_LineProps> GetCaretLineProps() const;
   std::optional<std::vector<CJXQPVT_LineProps>> GetSectionLineProps(int section) const {
     return text_.GetSectionLineProps(section);
   }
   pdf::TextAlignment GetSectionAlignment(const Place& place) const;
   float GetSectionLineSpacing(const Place& place) const;
+  float GetSectionIndentLevel(const Place& place) const;
   float GetFirstLineIndentLevel(const Place& place) const;  // against the section's other lines
+  float GetLineHeightAt(const Place& place);
 
   // ---- Properties of rich text ----
 
@@ -260,7 +277,18 @@ class CJXQ_Edit {
   bool SetRichTextProp(pdf::TextProperty property, const CJXQPVT_SecProps* section,
                        const CJXQPVT_WordProps* words);
   bool SetRichLineSpacing(float spacing);
+  bool SetRichSectionIndent(float indent);
   bool SetRichAlignment(pdf::TextAlignment alignment);
+  bool SetRichFontIndex(int font_index);
+  bool SetRichFontSize(float size);
+  bool SetRichTextColor(uint32_t argb);
+  bool SetRichScript(pdf::ScriptKind kind);
+  bool SetRichUnderline(bool on);
+  bool SetRichStrikeOut(bool on);
+  bool SetRichCharSpace(float space);
+  bool SetRichHorzScale(int percent);
+  bool SetRichBold(bool on);
+  bool SetRichItalic(bool on);
 
   // Changes the selected words only. Characters that the new font lacks get another, or keep theirs.
   bool SetSelWordProps(pdf::TextProperty property, const CJXQPVT_WordProps& props);
@@ -289,6 +317,7 @@ class CJXQ_Edit {
                 const CJXQ_FloatRect& old_content, const CJXQ_FloatRect& new_content, bool undo);
   // Turns each word by the matrix; the text is then set into the new box.
   bool RotateText(const CJXQ_FloatRect& new_plate, const CJXQ_Matrix& matrix, bool undo);
+  bool SetWordMatrix(const Place& place, const CJXQ_Matrix& matrix);
 
   // ---- For undo items: see pdf::TypesetState ----
 
@@ -298,8 +327,17 @@ class CJXQ_Edit {
   // ---- Searching ----
 
   std::vector<pdf::TextMatch> FindAll(std::u16string_view pattern, int options);
+  // Looks behind `start`, among the words inside the area, which is not scrolled. Hyphens count.
+  std::optional<pdf::TextMatch> FindNext(const Place& start, const CJXQ_FloatRect& area,
+                                         std::u16string_view pattern, int options);
+  // The same, and moves `start` behind the replacement.
+  bool FindAndReplaceNext(Place& start, const CJXQ_FloatRect& area, std::u16string_view pattern,
+                          std::u16string_view replacement, int options, CJXQ_Edit_GroupUndoItem* group);
   // Replaces the text from the first word to the last. With a group, undo goes there.
   bool ReplaceRange(const Place& first, const Place& last, const std::vector<CJXQPVT_Word>& words,
+                    CJXQ_Edit_GroupUndoItem* group = nullptr);
+  // The new text looks like the first word.
+  bool ReplaceRange(const Place& first, const Place& last, std::u16string_view text,
                     CJXQ_Edit_GroupUndoItem* group = nullptr);
   static bool IsSameChar(int options, char16_t a, char16_t b);
   static bool IsHyphenChar(char16_t unit) { return unit == u'-' || unit == 0xFFFE; }
@@ -326,6 +364,7 @@ class CJXQ_Edit {
   CJXQ_PointF GetScrollPos() const { return scroll_; }
   void UpdateScrollInfo();
   CJXQ_FloatRect GetContentRect() const;
+  void InvalidateRangeLines(Range range);
   CJXQ_PointF EditToTextPoint(CJXQ_PointF point) const { return point + ScrollOffset(); }
   CJXQ_PointF TextToEditPoint(CJXQ_PointF point) const { return point - ScrollOffset(); }
   CJXQ_FloatRect TextToEditRect(CJXQ_FloatRect rect) const;
@@ -372,6 +411,8 @@ class CJXQ_Edit {
   Place InsertTextAt(Place place, std::u16string_view text, Charset charset, const CJXQPVT_SecProps* section,
                      const CJXQPVT_WordProps* words);
   Place InsertRecords(Place place, const std::vector<CJXQPVT_Word>& words);
+  bool ReplaceWith(const Place& first, const Place& last, const Insert& insert,
+                   CJXQ_Edit_GroupUndoItem* group);
   // Nothing unless SetTypingLook was called.
   std::optional<CJXQPVT_WordProps> LookForTyping(const Place& place);
   Charset CharsetOf(char32_t character, Charset charset) const;
@@ -405,6 +446,9 @@ class CJXQ_Edit {
   bool ChangeWords(const Range& range, const std::function<bool(CJXQPVT_Word&)>& change);
   bool ChangeSections(const std::vector<int>& sections, const std::function<bool(int)>& change);
   void ShowPropChange(const Range& range);
+  bool SetRichWordProp(pdf::TextProperty property, const CJXQPVT_WordProps& props) {
+    return SetRichTextProp(property, nullptr, &props);
+  }
   Range NormalizedSelection() const;
   // `change` is given a line's head, the old properties of its section's lines, and its own.
   using LineChange =
@@ -508,6 +552,7 @@ class CJXQ_Edit {
   bool reports_rects_ = true;
   bool refresh_enabled_ = true;
   bool operation_notify_enabled_ = false;
+  bool caret_notify_enabled_ = true;
   bool is_reporting_ = false;
 
   pdf::FontPtr shaped_font_;

@@ -215,6 +215,10 @@ void CJXQ_Edit::SetCaretByIndex(int index) {
   if (IsReady()) FinishMove(text_.WordIndexToWordPlace(index), false, true);
 }
 
+bool CJXQ_Edit::IsCaretLineChanged() const {
+  return IsReady() && (caret_.section != old_caret_.section || caret_.line != old_caret_.line);
+}
+
 // ---- The pointer ----
 
 void CJXQ_Edit::OnMouseDown(CJXQ_PointF point, bool shift, bool control) {

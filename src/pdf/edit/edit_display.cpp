@@ -96,6 +96,29 @@ void CJXQ_Edit::Refresh() {
   });
 }
 
+void CJXQ_Edit::InvalidateRangeLines(Range range) {
+  if (!IsReady()) return;
+  text_.UpdateWordPlace(range.begin);
+  text_.UpdateWordPlace(range.end);
+  const auto is_on_line = [](const Place& a, const Place& b) {
+    return a.section == b.section && a.line == b.line;
+  };
+  auto it = text_.GetIterator();
+  it.SetAt(range.begin);
+  bool is_inside = it.NextWord();
+  while (is_inside && it.GetAt() <= range.end) {
+    const std::optional<CJXQPVT_Line> line = it.GetLine();
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    const bool is_partial = is_on_line(it.GetAt(), range.begin) || is_on_line(it.GetAt(), range.end);
+    if (line && (word || !is_partial)) {
+      const float left = is_partial ? word->x : line->x, width = is_partial ? word->width : line->width;
+      const CJXQ_FloatRect rect{left, left + width, line->y + line->descent, line->y + line->ascent};
+      Notify([&](IJXQ_Edit_Notify& owner) { owner.OnInvalidateRect(TextToEditRect(rect)); });
+    }
+    is_inside = is_partial ? it.NextWord() : it.NextLine();
+  }
+}
+
 // ---- Scrolling ----
 
 void CJXQ_Edit::SetScrollPos(CJXQ_PointF position) {
@@ -198,7 +221,9 @@ void CJXQ_Edit::UpdateCaretAnchor() {
 void CJXQ_Edit::NotifyCaret() {
   if (!IsReady()) return;
   const auto [head, foot] = GetCaretLine();
-  Notify([&](IJXQ_Edit_Notify& owner) { owner.OnCaret(!IsSelected(), head, foot, caret_); });
+  if (caret_notify_enabled_) {
+    Notify([&](IJXQ_Edit_Notify& owner) { owner.OnCaret(!IsSelected(), head, foot, caret_); });
+  }
   if (caret_ == old_caret_ || !text_.IsRichText()) return;
   auto it = text_.GetIterator();
   it.SetAt(caret_);

@@ -61,6 +61,26 @@ CJXQ_WideString CJXQ_Edit::GetRangeText(const Range& range, bool drop_hyphens) c
   return CJXQ_WideString(text_.GetText(range, !drop_hyphens));
 }
 
+CJXQ_WideString CJXQ_Edit::GetRangeUnicodeText(const Range& range) {
+  IJXQ_Edit_FontMap* const fonts = GetFontMap();
+  std::u16string text;
+  auto it = text_.GetIterator();
+  it.SetAt(range.begin);
+  int section = range.begin.section;
+  while (fonts && it.NextWord() && it.GetAt() <= range.end) {
+    if (std::exchange(section, it.GetAt().section) != it.GetAt().section) text += u"\r\n";
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (!word) continue;
+    // A ligature is several words already, of which the first has its code.
+    const bool has_code = word->props.char_code != pdf::kNoCharCode &&
+                          !word->props.HasStyle(pdf::word_style::kOtherText | pdf::word_style::kNoOwnGlyph);
+    const pdf::FontPtr font = has_code ? fonts->GetFontByIndex(word->font_index) : nullptr;
+    const CJXQ_WideString known = font ? font->UnicodeFromCharCode(word->props.char_code) : CJXQ_WideString();
+    text += known.size() == 1 ? known[0] : word->character;
+  }
+  return CJXQ_WideString(text);
+}
+
 // ---- Words ----
 
 std::vector<CJXQPVT_Word> CJXQ_Edit::GetAllWords(bool in_page_order) {
@@ -119,6 +139,33 @@ CJXQ_FloatRect CJXQ_Edit::GetWordRect(const Place& place) {
   return {word->x, word->x + word->width, word->y + line->descent, word->y + line->ascent};
 }
 
+std::vector<pdf::CharacterBox> CJXQ_Edit::GetTextWithRects() {
+  std::vector<pdf::CharacterBox> boxes;
+  auto it = text_.GetIterator();
+  int section = 0;
+  while (it.NextWord()) {
+    for (; section < it.GetAt().section; ++section) boxes.push_back({.character = u'\n', .rect = {}});
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    const std::optional<CJXQPVT_Line> line = it.GetLine();
+    if (!word || !line) continue;
+    boxes.push_back(
+        {word->character, {word->x, word->x + word->width, word->y + line->descent, word->y + line->ascent}});
+  }
+  return boxes;
+}
+
+bool CJXQ_Edit::SelectionHasRightToLeft() {
+  if (!IsReady() || !IsSelected()) return false;
+  const Range selection = GetSelectWordRange();
+  auto it = text_.GetIterator();
+  it.SetAt(selection.begin);
+  while (it.NextWord() && it.GetAt() <= selection.end) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (word && word->right_to_left) return true;
+  }
+  return false;
+}
+
 int CJXQ_Edit::GetTextAngle() {
   auto it = text_.GetIterator();
   while (it.NextWord()) {
@@ -168,6 +215,10 @@ float CJXQ_Edit::GetSectionLineSpacing(const Place& place) const {
   return text_.GetSecProps(place.section).value_or(CJXQPVT_SecProps{}).line_spacing;
 }
 
+float CJXQ_Edit::GetSectionIndentLevel(const Place& place) const {
+  return text_.GetSecProps(place.section).value_or(CJXQPVT_SecProps{}).indent / kIndentStep;
+}
+
 float CJXQ_Edit::GetFirstLineIndentLevel(const Place& place) const {
   const auto lines = text_.GetSectionLineProps(place.section);
   if (!lines || lines->empty()) return 0;
@@ -179,4 +230,11 @@ float CJXQ_Edit::GetFirstLineIndentLevel(const Place& place) const {
   }
   const float level = ((*lines)[0].indent - others) / kIndentStep;
   return level < 0.001f ? 0 : level;
+}
+
+float CJXQ_Edit::GetLineHeightAt(const Place& place) {
+  auto it = text_.GetIterator();
+  it.SetAt(place);
+  const std::optional<CJXQPVT_Line> line = it.GetLine();
+  return line ? std::abs(line->ascent - line->descent) : 0;
 }

@@ -563,6 +563,40 @@ TEST(Edit, FindsWordsAcrossLines) {
   EXPECT_EQ(words[0].rects.size(), 2u);
 }
 
+TEST(Edit, ReplacesMatchAfterMatchInsideAnArea) {
+  RichEdit edit({0, 60, 0, 400});
+  edit.SetText(u"an exam-\nple, Example; examples");
+  CJXQPVT_WordPlace start = edit.GetVariableText().GetBeginWordPlace();
+  EXPECT_FALSE(edit.FindAndReplaceNext(start, {0, 60, 390, 400}, u"example", u"x", 0, nullptr));
+  while (edit.FindAndReplaceNext(start, {0, 60, 0, 400}, u"example", u"example 1", 0, nullptr)) {
+  }
+  EXPECT_EQ(edit.GetText(), u"an exam-\r\nple, example 1; example 1s");
+  edit.Undo();
+  EXPECT_EQ(edit.GetText(), u"an exam-\r\nple, example 1; examples");
+  EXPECT_EQ(edit.GetRangeUnicodeText(edit.GetWholeWordRange()), edit.GetText());
+}
+
+TEST(Edit, TellsWhereItsLettersStandAndWhichWayTheyRun) {
+  TestEdit edit(400, u"ab\n\u05D0");
+  std::u16string letters;
+  for (const pdf::CharacterBox& box : edit.GetTextWithRects()) letters += box.character;
+  EXPECT_EQ(letters, u"ab\n\u05D0");
+  EXPECT_EQ(edit.GetTextWithRects()[1].rect, (CJXQ_FloatRect{5, 10, 90, 100}));
+  edit.SetSelByIndex(0, 2);
+  EXPECT_FALSE(edit.SelectionHasRightToLeft());
+  edit.SelectAll();
+  EXPECT_TRUE(edit.SelectionHasRightToLeft());
+}
+
+TEST(Edit, FurtherTextGoesToTheEndOfTheFirstParagraph) {
+  TestEdit edit(400, u"ab\ncd", /*rich=*/true);
+  const std::vector<CJXQPVT_Word> words{{.character = u'x', .props = {.font_index = 0, .font_size = 10}}};
+  edit.AppendRichWords(words, {}, {}, /*replace_all=*/false, /*paint=*/true);
+  EXPECT_EQ(edit.Text(), u"abx\r\ncd");
+  edit.AppendRichWords(words, {}, {}, /*replace_all=*/true, /*paint=*/true);
+  EXPECT_EQ(edit.Text(), u"x");
+}
+
 // Somebody erased the second label by hand.
 TEST(Edit, AListTakesBackOnlyItsOwnLabels) {
   RichEdit edit({0, 400, 0, 400});

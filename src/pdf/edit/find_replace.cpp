@@ -1,5 +1,8 @@
 // Searching and replacing.
 
+#include <algorithm>
+#include <span>
+
 #include "pdf/edit/edit.h"
 
 namespace {
@@ -68,16 +71,64 @@ std::vector<pdf::TextMatch> CJXQ_Edit::FindAll(std::u16string_view pattern, int 
   return matches;
 }
 
-bool CJXQ_Edit::ReplaceRange(const Place& first, const Place& last, const std::vector<CJXQPVT_Word>& words,
-                             CJXQ_Edit_GroupUndoItem* group) {
-  if (!IsReady()) return false;
+std::optional<pdf::TextMatch> CJXQ_Edit::FindNext(const Place& start, const CJXQ_FloatRect& area,
+                                                  std::u16string_view pattern, int options) {
+  if (!IsReady() || pattern.empty()) return {};
+  const std::vector<PlacedChar> text = CharactersBehind(text_, start);
+  for (size_t i = 0; i < text.size();) {
+    const size_t length = MatchLength(text, i, pattern, options, /*skip_hyphens=*/false);
+    const auto found = std::span(text).subspan(i, length);
+    const bool is_inside = std::ranges::all_of(
+        found, [&](const PlacedChar& word) { return area.ContainsRect(GetWordRect(word.place)); });
+    if (length == 0 || !is_inside) {
+      ++i;
+      continue;
+    }
+    const Place first = found.front().place, last = found.back().place;
+    if (IsWordIsolated(options, pattern, first, last))
+      return pdf::TextMatch{.begin = first, .end = last, .rects = {}};
+    i += length;
+  }
+  return {};
+}
+
+bool CJXQ_Edit::FindAndReplaceNext(Place& start, const CJXQ_FloatRect& area, std::u16string_view pattern,
+                                   std::u16string_view replacement, int options,
+                                   CJXQ_Edit_GroupUndoItem* group) {
+  const std::optional<pdf::TextMatch> match = FindNext(start, area, pattern, options);
+  if (!match || !ReplaceRange(match->begin, match->end, replacement, group)) return false;
+  start = GetSelectWordRange().end;
+  return true;
+}
+
+bool CJXQ_Edit::ReplaceWith(const Place& first, const Place& last, const Insert& insert,
+                            CJXQ_Edit_GroupUndoItem* group) {
   SetSel({first.section, first.line, first.word - 1}, last);
   caller_group_ = group;
-  const auto done = Replace(
-      GetSelectWordRange(), [&](const Place& at) { return InsertRecords(at, words); }, Fit::Shrink);
+  const auto done = Replace(GetSelectWordRange(), insert, Fit::Shrink);
   caller_group_ = nullptr;
   if (!done) return false;
   ReportReplacement(*done);
   if (group) SetSel(done->begin, caret_);
   return true;
+}
+
+bool CJXQ_Edit::ReplaceRange(const Place& first, const Place& last, const std::vector<CJXQPVT_Word>& words,
+                             CJXQ_Edit_GroupUndoItem* group) {
+  return IsReady() && ReplaceWith(
+                          first, last, [&](const Place& at) { return InsertRecords(at, words); }, group);
+}
+
+bool CJXQ_Edit::ReplaceRange(const Place& first, const Place& last, std::u16string_view text,
+                             CJXQ_Edit_GroupUndoItem* group) {
+  IJXQ_Edit_FontMap* const fonts = GetFontMap();
+  const std::optional<CJXQPVT_Word> look = IsReady() ? GetWordAt(first) : std::nullopt;
+  if (!look || !fonts) return false;
+  CJXQPVT_WordProps props = look->props;
+  props.extra_advance = std::max(props.extra_advance, 0.0f);
+  props.font_index = fonts->GetTextFontIndex(text, look->font_index);
+  const auto insert = [&](const Place& at) {
+    return InsertTextAt(at, text, Charset::kDefault, nullptr, IsRichText() ? &props : nullptr);
+  };
+  return ReplaceWith(first, last, insert, group);
 }

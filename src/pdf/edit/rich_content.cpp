@@ -96,3 +96,28 @@ void CJXQ_Edit::SetRichContent(const std::vector<CJXQPVT_Word>& words,
   Paint();
   Report(&IJXQ_Edit_OprNotify::OnSetText, caret_, old_caret_);
 }
+
+void CJXQ_Edit::AppendRichWords(const std::vector<CJXQPVT_Word>& words, const CJXQPVT_SecProps& section,
+                                const CJXQPVT_LineProps& line, bool replace_all, bool paint) {
+  if (!IsReady()) return;
+  if (replace_all) {
+    DeleteAll();
+    text_.SetRichText(true);
+    text_.SetMultiLine(true);
+    text_.ClearAllLineProps();
+  }
+  undo_.Reset();
+  const Place end = text_.GetSectionEndPlace({0, 0, -1});
+  text_.SetSecProps(end.section, section);
+  text_.AddLineProps(end, line);
+  std::vector<pdf::NewWord> added;
+  for (const CJXQPVT_Word& word : words) {
+    added.push_back({.character = word.character,
+                     .charset = CharsetOf(word.character, Charset::kDefault),
+                     .props = &word.props});
+  }
+  text_.InsertWords(end, added);
+  if (!paint) return;
+  Paint();
+  Report(&IJXQ_Edit_OprNotify::OnSetText, caret_, old_caret_);
+}

@@ -210,9 +210,36 @@ bool CJXQ_Edit::SetRichLineSpacing(float spacing) {
   const CJXQPVT_SecProps props{.line_spacing = spacing};
   return SetRichTextProp(kLineSpacing, &props, nullptr);
 }
+bool CJXQ_Edit::SetRichSectionIndent(float indent) {
+  const CJXQPVT_SecProps props{.indent = indent};
+  return SetRichTextProp(kSectionIndent, &props, nullptr);
+}
 bool CJXQ_Edit::SetRichAlignment(pdf::TextAlignment alignment) {
   const CJXQPVT_SecProps props{.alignment = alignment};
   return SetRichTextProp(kAlignment, &props, nullptr);
+}
+bool CJXQ_Edit::SetRichFontIndex(int font_index) {
+  return SetRichWordProp(kFont, {.font_index = font_index});
+}
+bool CJXQ_Edit::SetRichFontSize(float size) { return SetRichWordProp(kFontSize, {.font_size = size}); }
+bool CJXQ_Edit::SetRichTextColor(uint32_t argb) { return SetRichWordProp(kColor, {.fill_color = argb}); }
+bool CJXQ_Edit::SetRichScript(pdf::ScriptKind kind) {
+  const float scale = kind == pdf::ScriptKind::Normal ? 1 : pdf::kSmallScript;
+  return SetRichWordProp(kScript, {.script_kind = kind, .script_scale = scale});
+}
+bool CJXQ_Edit::SetRichUnderline(bool on) {
+  return SetRichWordProp(kUnderline, {.style_flags = on ? pdf::word_style::kUnderline : 0});
+}
+bool CJXQ_Edit::SetRichStrikeOut(bool on) {
+  return SetRichWordProp(kStrikeOut, {.style_flags = on ? pdf::word_style::kStrikeOut : 0});
+}
+bool CJXQ_Edit::SetRichCharSpace(float space) { return SetRichWordProp(kCharSpace, {.char_space = space}); }
+bool CJXQ_Edit::SetRichHorzScale(int percent) { return SetRichWordProp(kHorzScale, {.horz_scale = percent}); }
+bool CJXQ_Edit::SetRichBold(bool on) {
+  return SetRichWordProp(kBold, {.style_flags = on ? pdf::word_style::kSyntheticBold : 0});
+}
+bool CJXQ_Edit::SetRichItalic(bool on) {
+  return SetRichWordProp(kItalic, {.style_flags = on ? pdf::word_style::kSyntheticItalic : 0});
 }
 
 // ---- Several at a time ----
@@ -242,6 +269,16 @@ void CJXQ_Edit::SetWordPropsByIndex(const std::map<int, CJXQPVT_WordProps>& prop
     return true;
   });
   Paint();
+}
+
+// Without undo, as turning the box is undone as a whole.
+bool CJXQ_Edit::SetWordMatrix(const Place& place, const CJXQ_Matrix& matrix) {
+  auto it = text_.GetIterator();
+  it.SetAt(place);
+  std::optional<CJXQPVT_Word> word = it.GetWord();
+  if (!word) return false;
+  word->props.text_matrix = matrix;
+  return it.SetWord(*word);
 }
 
 bool CJXQ_Edit::RotateText(const CJXQ_FloatRect& new_plate, const CJXQ_Matrix& matrix, bool undo) {

@@ -201,3 +201,11 @@ void CTypeset::OpenGaps() {
     line.width += added;
   }
 }
+
+bool CJXQPDF_VariableText::JustifySection(TextAlignment alignment, int index) {
+  CSection* const section = SectionAt(index);
+  if (!section) return false;
+  if (section->info.sec_props) section->info.sec_props->alignment = alignment;
+  CTypeset(*this, index).SetLines(/*justify=*/true);
+  return true;
+}

@@ -129,18 +129,45 @@ float CJXQPDF_VariableText::GetFontDescent(int font_index, float size) const {
   return provider_ ? static_cast<float>(provider_->GetFontDescent(font_index)) * size * kEm : 0;
 }
 
+// A line of small glyphs need not keep the room that the font's tallest would take.
+pdf::LineMetrics CJXQPDF_VariableText::TightenedMetrics(pdf::LineMetrics metrics, int font_index,
+                                                        char32_t character, uint32_t code, float size) const {
+  if (!glyph_box_metrics_ || !provider_) return metrics;
+  const pdf::GlyphBox box = provider_->GetCharBBox(font_index, character, code);
+  if (box.left >= box.right || box.bottom >= box.top) return metrics;
+  const float top = static_cast<float>(box.top) * size * kEm;
+  const float bottom = static_cast<float>(box.bottom) * size * kEm;
+  if (top - bottom >= (metrics.ascent - metrics.descent) / 2) return metrics;
+  const float ascent = static_cast<float>(provider_->GetFaceAscender(font_index)) * size * kEm;
+  const float descent = static_cast<float>(provider_->GetFaceDescender(font_index)) * size * kEm;
+  const bool fits =
+      top <= ascent && descent <= bottom && ascent <= metrics.ascent && metrics.descent <= descent;
+  return fits ? pdf::LineMetrics{ascent, descent} : metrics;
+}
+
 pdf::LineMetrics CJXQPDF_VariableText::GetWordMetrics(const CSection& section, int index,
                                                       bool ignore_script) const {
   const CJXQPVT_WordInfo& word = section.words[index];
   const WordStyle style = StyleOf(word);
   const float size = rich_text_ && word.props && ignore_script ? word.props->font_size : style.size;
-  return {GetFontAscent(style.font_index, size), GetFontDescent(style.font_index, size)};
+  const pdf::LineMetrics metrics{GetFontAscent(style.font_index, size),
+                                 GetFontDescent(style.font_index, size)};
+  return TightenedMetrics(metrics, style.font_index, section.CodePointAt(index), style.code, size);
 }
 
 pdf::LineMetrics CJXQPDF_VariableText::GetMeasureMetrics(const CSection& section, int index,
                                                          float size) const {
   const CJXQPVT_WordInfo& word = section.words[index];
   pdf::LineMetrics metrics{GetFontAscent(word.font_index, size), GetFontDescent(word.font_index, size)};
+  if (glyph_box_metrics_ && provider_) {
+    const uint32_t code = word.props ? word.props->char_code : pdf::kNoCharCode;
+    const pdf::GlyphBox box = provider_->GetCharBBox(word.font_index, section.CodePointAt(index), code);
+    const float height = static_cast<float>(box.top - box.bottom) * size * kEm;
+    if (box.left < box.right && height > 0 && height < (metrics.ascent - metrics.descent) / 2) {
+      metrics.ascent -= (metrics.ascent - metrics.descent) / 4;
+      metrics.descent += (metrics.ascent - metrics.descent) / 4;
+    }
+  }
   if (!word.props) return metrics;
   const CJXQ_Matrix& m = word.props->style_matrix;
   const float width = m.a != 0 ? std::abs(m.a) : 1;
@@ -159,7 +186,9 @@ float CJXQPDF_VariableText::GetWordDescent(const CJXQPVT_Word& word) const {
 }
 
 pdf::LineMetrics CJXQPDF_VariableText::GetWordAscentDescent(const CJXQPVT_Word& word) const {
-  return {GetWordAscent(word), GetWordDescent(word)};
+  const pdf::LineMetrics metrics{GetWordAscent(word), GetWordDescent(word)};
+  return TightenedMetrics(metrics, rich_text_ ? word.props.font_index : word.font_index, word.code_point,
+                          word.props.char_code, rich_text_ ? word.props.EffectiveSize() : font_size_);
 }
 
 bool CJXQPDF_VariableText::IsCharCodeValid(int font_index, char32_t character, uint32_t code) const {

@@ -166,6 +166,16 @@ bool CJXQPDF_VariableText_Iterator::SetWord(const CJXQPVT_Word& word) {
   return true;
 }
 
+bool CJXQPDF_VariableText_Iterator::SetWordFull(const CJXQPVT_Word& word) {
+  if (!SetWord(word)) return false;
+  CJXQPVT_WordInfo& info = *Word();
+  info.continues_cluster = word.continues_cluster;
+  info.glyph_offset_x = word.glyph_offset_x;
+  info.glyph_offset_y = word.glyph_offset_y;
+  info.shaped = word.shaped;
+  return true;
+}
+
 bool CJXQPDF_VariableText_Iterator::SetGlyph(int font_index, uint32_t code, bool continues_cluster,
                                              CJXQ_PointF glyph_offset, bool shaped) {
   const auto change = [&](CJXQPVT_WordProps& props) {

@@ -37,7 +37,8 @@ class CJXQPDF_VariableText_Iterator {
   uint32_t GetMark() const;
   void SetMark(uint32_t mark);
 
-  bool SetWord(const CJXQPVT_Word& word);  // character, font and properties
+  bool SetWord(const CJXQPVT_Word& word);      // character, font and properties
+  bool SetWordFull(const CJXQPVT_Word& word);  // and its shape
   bool SetGlyph(int font_index, uint32_t code, bool continues_cluster, CJXQ_PointF glyph_offset, bool shaped);
   bool SetStyleFlags(uint32_t flags, bool shaped);
   bool SetSection(const CJXQPVT_Section& section);  // its properties, if it has any

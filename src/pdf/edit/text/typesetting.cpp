@@ -502,3 +502,7 @@ CJXQ_FloatRect CJXQPDF_VariableText::Rearrange(const CJXQPVT_WordRange& range) {
 CJXQ_FloatRect CJXQPDF_VariableText::RearrangeAll() {
   return Rearrange({GetBeginWordPlace(), GetEndWordPlace()});
 }
+
+CJXQ_FloatRect CJXQPDF_VariableText::RearrangePart(const CJXQPVT_WordRange& range) {
+  return Rearrange(range);
+}

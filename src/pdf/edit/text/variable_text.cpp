@@ -394,6 +394,18 @@ void CJXQPDF_VariableText::ClearAllLineProps() {
   }
 }
 
+void CJXQPDF_VariableText::ClearSectionLines(int index) {
+  CSection* const section = SectionAt(index);
+  if (!section) return;
+  section->lines.clear();
+  section->MarkChanged();
+}
+
+bool CJXQPDF_VariableText::IsSectionRightToLeft(int index) const {
+  const CSection* const section = SectionAt(index);
+  return section && section->info.has_right_to_left;
+}
+
 int CJXQPDF_VariableText::SetReorderAll(bool enabled, CJXQPDF_Text_Layout::Paragraph direction) {
   for (const auto& section : sections_) {
     section->info.reorder_enabled = enabled;
@@ -401,4 +413,8 @@ int CJXQPDF_VariableText::SetReorderAll(bool enabled, CJXQPDF_Text_Layout::Parag
     section->MarkChanged();
   }
   return GetSectionCount();
+}
+
+void CJXQPDF_VariableText::ReorderAll() {
+  for (const auto& section : sections_) section->UpdateReadingOrder();
 }

@@ -95,8 +95,9 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   void SetRoomForPictures(std::vector<pdf::RoomForPicture> rooms) {
     Change(rooms_for_pictures_, std::move(rooms));
   }
-  void SetUserValue(int value) { user_value_ = value; }    // for the owner
-  void SetUserFloat(float value) { user_float_ = value; }  // for the owner
+  void SetGlyphBoxMetrics(bool tight) { Change(glyph_box_metrics_, tight); }  // lower lines for small glyphs
+  void SetUserValue(int value) { user_value_ = value; }                       // for the owner
+  void SetUserFloat(float value) { user_float_ = value; }                     // for the owner
 
   pdf::TextAlignment GetAlignment() const { return alignment_; }
   char16_t GetPasswordChar() const { return password_char_; }
@@ -107,6 +108,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   bool IsMultiLine() const { return multi_line_; }
   float GetFontSize() const { return font_size_; }
   bool IsRichText() const { return rich_text_; }
+  bool IsGlyphBoxMetrics() const { return glyph_box_metrics_; }
   int GetUserValue() const { return user_value_; }
 
   // ---- Life ----
@@ -114,11 +116,15 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // Makes the first, empty section; before this the text holds nothing.
   void Initialize();
   bool IsValid() const { return !sections_.empty(); }
+  void ResetAll() { sections_.clear(); }
 
   // ---- Typesetting; both return the content in page space ----
 
   CJXQ_FloatRect RearrangeAll();
+  CJXQ_FloatRect RearrangePart(const CJXQPVT_WordRange& range);
   CJXQ_FloatRect GetContentRect() const { return ToPageRect(GetInnerContentRect()); }
+  // Spreads the free width of the section's lines anew, as the alignment has it.
+  bool JustifySection(pdf::TextAlignment alignment, int section);
   // How far the content has to stand below the top of the plate. Lines that it cannot hold begin at the top.
   float GetRoomAbove(pdf::VerticalAlignment alignment) const;
 
@@ -183,8 +189,11 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   std::optional<std::vector<CJXQPVT_LineProps>> GetSectionLineProps(int section) const;
   bool SetLineProps(int section, int line, const CJXQPVT_LineProps& props);
   void ClearAllLineProps();
+  void ClearSectionLines(int section);
+  bool IsSectionRightToLeft(int section) const;
   int SetReorderAll(bool enabled,
                     CJXQPDF_Text_Layout::Paragraph direction);  // returns the number of sections
+  void ReorderAll();
 
   // ---- Places ----
 
@@ -236,6 +245,8 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   float GetMeasureWidth(const CSection& section, int index, float size) const;
   pdf::LineMetrics GetWordMetrics(const CSection& section, int index, bool ignore_script) const;
   pdf::LineMetrics GetMeasureMetrics(const CSection& section, int index, float size) const;
+  pdf::LineMetrics TightenedMetrics(pdf::LineMetrics metrics, int font_index, char32_t character,
+                                    uint32_t code, float size) const;
 
   // ---- Changes ----
   int FontFor(char32_t character, pdf::FontCharset charset) const;
@@ -279,6 +290,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   float word_room_ = 0;
   bool auto_font_size_ = false;
   bool rich_text_ = false;
+  bool glyph_box_metrics_ = false;
   bool keeps_line_heights_ = false;
   std::vector<pdf::RoomForPicture> rooms_for_pictures_;
   float room_above_ = std::numeric_limits<float>::max();

@@ -54,6 +54,23 @@ struct TypewriterText : CJXQPDF_VariableText {
   test::TypewriterFonts fonts;
 };
 
+TEST(VariableText, LinesOfSmallGlyphsMayBeLower) {
+  struct TallFont : test::TypewriterFonts {
+    int GetFontAscent(int) override { return 1500; }
+    pdf::GlyphBox GetCharBBox(int, char32_t c, uint32_t) override {
+      return {.left = 0, .top = c == U'.' ? 100 : 1400, .right = 400, .bottom = 0};
+    }
+  } tall;
+  const std::pair<std::u16string_view, float> cases[] = {{u"...", 10}, {u".L.", 17}};
+  for (const auto& [text, height] : cases) {
+    TypewriterText lines(100);
+    lines.SetProvider(&tall);
+    EXPECT_NEAR(lines.Set(text).GetContentRect().Height(), 17, 0.01);
+    lines.SetGlyphBoxMetrics(true);
+    EXPECT_NEAR(lines.RearrangeAll().Height(), height, 0.01);
+  }
+}
+
 TEST(VariableText, LinesEndBetweenWords) {
   const struct {
     float width;
