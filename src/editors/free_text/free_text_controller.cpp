@@ -253,10 +253,11 @@ bool Controller::SetTextStyle(const CJXQPDF_SectionTextFormat& format) {
   return ApplyTextCommand(format, nullptr);
 }
 
-bool Controller::ApplyTextCommand(const CJXQPDF_SectionTextFormat& format, const CPDFSDK_Annot* annot) {
+bool Controller::ApplyTextCommand(const CJXQPDF_SectionTextFormat& format, CPDFSDK_Annot* annot) {
   const std::lock_guard lock(GetLock());
-  Note* const note = annot ? FindEditor(annot) : GetFocusNote();
-  if (!note || !MayEdit()) return false;
+  if (!MayEdit()) return false;
+  Note* const note = annot ? OpenAnnotEditor(*annot) : GetFocusNote();
+  if (!note) return false;
   const bool takes_all = annot && (format.mask & pdf::text_format::kWholeText) && note->GetTotalWords() > 0;
   if (takes_all) note->SelectAll();
   const bool applied = note->ApplyTextFormat(format, editors::Undoable::Yes);

@@ -38,6 +38,8 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
   Note* FindEditor(const CPDFSDK_Annot* annot) const;
   // Returns null if the text cannot be edited.
   Note* OpenAnnotEditor(CPDFSDK_Annot& annot);
+  // Opens all notes of the page that people may edit.
+  bool ConvertPageTextBoxes(Page* page) override;
   // The topmost note that a press at this point would take hold of.
   CPDFSDK_Annot* FindNoteAt(Page& page, Point point);
   bool IsOnNote(CPDFSDK_Annot& annot, Point point);
@@ -45,7 +47,7 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
   Note* GetFocusNote() const { return static_cast<Note*>(GetFocusEdit()); }
   bool DeleteNotes(Page& page, const std::vector<CPDFSDK_Annot*>& annots);  // can be undone
   // Changes the text of a note, or of the focused one.
-  bool ApplyTextCommand(const CJXQPDF_SectionTextFormat& format, const CPDFSDK_Annot* annot);
+  bool ApplyTextCommand(const CJXQPDF_SectionTextFormat& format, CPDFSDK_Annot* annot);
   // The editor under the pointer, or the focused one if it is dragged; for the handler's drawing.
   void DrawNote(Note& note, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device);
   // The outline of a note that is marked or under the pointer, while another one or none has the focus.

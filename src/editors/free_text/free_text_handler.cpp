@@ -78,19 +78,33 @@ bool Handler::RefreshPageEditors(View& view) {
 }
 
 void Handler::ReleaseAnnotEditor(Annot& annot) {
-  if (CJXQPDF_FreetextEdit* const note = controller_.FindEditor(&annot)) note->MarkDeleted();
+  if (CJXQPDF_FreetextEdit* const note = controller_.OpenAnnotEditor(annot)) note->MarkDeleted();
 }
 
 bool Handler::GetEditorRect(View&, Annot& annot, CJXQ_FloatRect& rect) {
-  const CJXQPDF_FreetextEdit* const note = controller_.FindEditor(&annot);
+  const CJXQPDF_FreetextEdit* const note = controller_.OpenAnnotEditor(annot);
   if (note) rect = note->GetRect();
   return note != nullptr;
 }
 
 bool Handler::GetRichText(View&, Annot& annot, std::u16string& text) {
-  const CJXQPDF_FreetextEdit* const note = controller_.FindEditor(&annot);
-  if (note) text = note->GetPDFAnnot().GetDict().GetUnicodeTextFor("RC");
+  CJXQPDF_FreetextEdit* const note = controller_.OpenAnnotEditor(annot);
+  if (note) text = note->GetRichContent();
   return note != nullptr;
+}
+
+bool Handler::SetTextSelection(Annot& annot, int start, int end) {
+  const CJXQPDF_FreetextEdit* const note = controller_.GetFocusNote();
+  if (!note || note->GetPageView() != &annot.GetPageView()) return false;
+  controller_.SetSelection(&annot.GetPageView(), start, end);
+  return true;
+}
+
+bool Handler::InvalidateEditors(View& view, Annot*) {
+  const std::vector<CJXQPDF_PageSectionEdit*> notes = controller_.GetSections(&view);
+  for (const CJXQPDF_PageSectionEdit* const note : notes)
+    RepaintPageArea(&view, note->GetRect(), note->GetAngle());
+  return !notes.empty();
 }
 
 bool Handler::GetCaretPos(View&, Annot&, int& index) {

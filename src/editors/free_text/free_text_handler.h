@@ -86,6 +86,17 @@ class CJXQPDF_FreeTextAnnotHandler final : public CPDFSDK_AnnotBaseHandler {
   std::vector<CJXQ_FloatRect> GetRangeRects(Annot&, int) override { return controller_.GetSelectionRects(); }
   std::vector<CJXQ_FloatRect> GetSelectionRects(Annot&) override { return controller_.GetTextRects(); }
   void CommitAllEditors() override { controller_.PurgeEmptySections(); }
+  bool FreeTextQueryA(View&, Annot* annot, const CJXQPDF_SectionTextFormat& format) override {
+    return controller_.ApplyTextCommand(format, annot);
+  }
+  bool FreeTextQueryB(View&, Annot*, CJXQPDF_SectionTextFormat& format) override {
+    return controller_.GetTextFormat(format);
+  }
+  bool FreeTextAnnotOpA(View& view, Annot& annot) override {
+    return controller_.FocusAnnotSection(&view, &annot);
+  }
+  bool SetTextSelection(Annot& annot, int start, int end) override;
+  bool InvalidateEditors(View& view, Annot*) override;
   bool DeleteSelectedAnnots(View& view, std::vector<Annot*>& annots) override {
     return controller_.DeleteNotes(view, annots);
   }

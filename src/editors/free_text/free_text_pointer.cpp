@@ -82,6 +82,15 @@ CPDFSDK_Annot* Controller::FindNoteAt(Page& page, Point point) {
   return found == annots.rend() ? nullptr : found->get();
 }
 
+bool Controller::ConvertPageTextBoxes(Page* page) {
+  if (!page) return false;
+  for (const auto& annot : page->GetAnnots()) {
+    const CJXQPDF_Annot* const note = annot->GetPDFAnnot();
+    if (note && annot->GetType() == "FreeText" && CanBeEdited(*note)) OpenAnnotEditor(*annot);
+  }
+  return true;
+}
+
 Controller::Section* Controller::HitTestSections(Page* page, Point point) {
   CPDFSDK_Annot* const annot = page ? FindNoteAt(*page, point) : nullptr;
   return annot ? OpenAnnotEditor(*annot) : nullptr;

@@ -10,11 +10,14 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/form/handlers/handler_registry.h"
 #include "pdf/page/form.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
+#include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_annotation.h"
+#include "pdf/sdk/sdk_document.h"
 #include "testing/pdf_builder.h"
 #include "testing/random_seeds.h"
 #include "testing/test_document.h"
@@ -324,6 +327,52 @@ TEST(FreeText, LockedNotesAreLeftAlone) {
     session.host.Type(u"!");
     EXPECT_EQ(session.Contents(), u"Old words") << flags;
   }
+}
+
+constexpr const char* kThreeNotes =
+    "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)/Contents(First)>>"
+    "<</Subtype/FreeText/Rect[50 200 150 240]/DA(/Helv 10 Tf 0 g)/Contents(Second)>>"
+    "<</Subtype/FreeText/F 128/Rect[50 300 150 340]/DA(/Helv 10 Tf 0 g)/Contents(Locked)>>";
+
+TEST(FreeText, AllNotesOfAPageAreSelectedAlsoThoseThatNobodyHasPressed) {
+  NoteSession session(0, kThreeNotes);
+  session.host.ChooseNoteTool(kTextBox);
+  session.host.Click(0, {70, 132}, pdf::kCtrlKey);
+  session.host.Press('A', pdf::kCtrlKey);
+  session.host.Press(pdf::key::kDelete);
+  ASSERT_EQ(session.view().GetAnnots().size(), 1);
+  EXPECT_EQ(session.Contents(), u"Locked");
+  session.UndoAll();
+  EXPECT_EQ(session.view().GetAnnots().size(), 3);
+}
+
+// As an application asks that only has the handlers.
+TEST(FreeText, HandlersServeNotesThatNobodyHasPressed) {
+  using Handler = IPDFSDK_AnnotHandler;
+  NoteSession session(0, kThreeNotes);
+  CPDFSDK_AnnotHandlerMgr& handlers = session.host.GetEnvironment().GetAnnotHandlerMgr();
+  CPDFSDK_ViewPage& view = session.view();
+  CPDFSDK_Annot& first = *view.GetAnnots()[0];
+  CJXQ_FloatRect rect;
+  EXPECT_TRUE(handlers.Forward(&Handler::GetEditorRect, view, first, rect));
+  EXPECT_TRUE(rect.ContainsPoint(100, 120));
+  std::u16string text;
+  EXPECT_TRUE(handlers.Forward(&Handler::GetRichText, view, first, text));
+  EXPECT_NE(text.find(u">&#70;&#105;&#114;&#115;&#116;</span>"), text.npos) << Utf16ToUtf8String(text);
+
+  CPDFSDK_Annot& second = *view.GetAnnots()[1];
+  const CJXQPDF_SectionTextFormat larger{.mask = pdf::text_format::kFontSize | pdf::text_format::kWholeText,
+                                         .font_size = 20};
+  EXPECT_TRUE(handlers.Forward(&Handler::FreeTextQueryA, view, &second, larger));
+  EXPECT_EQ(first.GetAnnotDict()->GetUnicodeTextFor("RC"), u"");
+  EXPECT_TRUE(handlers.Forward(&Handler::FreeTextAnnotOpA, view, second));
+  EXPECT_TRUE(handlers.Forward(&Handler::SetTextSelection, second, 0, 3));
+  CJXQPDF_SectionTextFormat found{.mask = pdf::text_format::kFontSize};
+  EXPECT_TRUE(handlers.Forward(&Handler::FreeTextQueryB, view, &second, found));
+  EXPECT_EQ(found.font_size, 20);
+  session.host.Type(u"X");
+  EXPECT_EQ(second.GetAnnotDict()->GetUnicodeTextFor("Contents"), u"Xond");
+  EXPECT_TRUE(view.GetSDKDocument().PageViewRouteEditTarget(view)) << "something is being edited";
 }
 
 TEST(FreeText, DisappearsWithItsLastCharacterUntilThatComesBack) {

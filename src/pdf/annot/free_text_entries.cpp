@@ -47,6 +47,12 @@ void AnnotSetColor(CJXQPDF_Annot& annot, const pdf::DeviceColor& color) {
   }
 }
 
+pdf::DeviceColor AnnotGetColor(const CJXQPDF_Annot& annot) {
+  if (!AnnotIsFreeTextOrCallout(annot)) return {};
+  const pdf::DeviceColor color = pdf::ReadDeviceColor(annot.GetDict().GetArrayFor("C"));
+  return color.type == DAColorType::Rgb ? color : pdf::DeviceColor{};
+}
+
 CJXQ_ByteString AnnotGetDAFontName(const CJXQPDF_Annot& annot) { return FontOf(annot).key; }
 float AnnotGetDAFontSize(const CJXQPDF_Annot& annot) { return FontOf(annot).size; }
 void AnnotSetDAFontName(CJXQPDF_Annot& annot, std::string_view name) {

@@ -12,6 +12,7 @@
 
 // The colour of the box ("C"). A transparent one makes the box clear.
 void AnnotSetColor(CJXQPDF_Annot& annot, const pdf::DeviceColor& color);
+pdf::DeviceColor AnnotGetColor(const CJXQPDF_Annot& annot);  // transparent unless it is red, green and blue
 
 // Redactions have one too. The name is that of a font resource.
 CJXQ_ByteString AnnotGetDAFontName(const CJXQPDF_Annot& annot);

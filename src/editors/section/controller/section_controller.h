@@ -252,7 +252,7 @@ class CJXQPDF_PageSectionEditCtrl {
   bool AddSectionToPage(Page* page, std::unique_ptr<Section> section);
   // Gives it back; null if it is not open on the page.
   std::unique_ptr<Section> RemoveSectionEdit(Page* page, const Section* section);
-  bool ConvertPageTextBoxes(Page* page);  // opens them all
+  virtual bool ConvertPageTextBoxes(Page* page);  // opens them all
 
   // ---- The page; sections_on_page.cpp ----
   // Inserts objects where the item's tag says; for 0, on top.

@@ -15,6 +15,7 @@
 
 class CJXQ_RenderDevice;
 struct CJXQPDF_RenderOptions;
+struct CJXQPDF_SectionTextFormat;
 
 // Points and rectangles are in page space. Event handlers return whether they have used the event.
 class IPDFSDK_AnnotHandler {
@@ -96,5 +97,15 @@ class IPDFSDK_AnnotHandler {
   virtual std::vector<CJXQ_FloatRect> GetRangeRects(CPDFSDK_Annot&, int) { return {}; }
   virtual std::vector<CJXQ_FloatRect> GetSelectionRects(CPDFSDK_Annot&) { return {}; }
   virtual void CommitAllEditors() {}
+  // Formats the text of a note, or what is selected in the one that is typed into.
+  virtual bool FreeTextQueryA(CPDFSDK_ViewPage&, CPDFSDK_Annot*, const CJXQPDF_SectionTextFormat&) {
+    return false;
+  }
+  // Fills in how the text looks that is typed into.
+  virtual bool FreeTextQueryB(CPDFSDK_ViewPage&, CPDFSDK_Annot*, CJXQPDF_SectionTextFormat&) { return false; }
+  // Opens a note for typing, with the caret behind its text.
+  virtual bool FreeTextAnnotOpA(CPDFSDK_ViewPage&, CPDFSDK_Annot&) { return false; }
+  virtual bool SetTextSelection(CPDFSDK_Annot&, int /*start*/, int /*end*/) { return false; }
+  virtual bool InvalidateEditors(CPDFSDK_ViewPage&, CPDFSDK_Annot*) { return false; }  // repaints them
   virtual bool DeleteSelectedAnnots(CPDFSDK_ViewPage&, std::vector<CPDFSDK_Annot*>&) { return false; }
 };
