@@ -40,6 +40,9 @@ bool CJXQPDF_TableEditor::PasteTableIntoTable(Handle* copied, Handle* target) {
     if (!cell) continue;
     cell->ClearObjects();  // TableChange removes the former contents from the page
     cell->background = from->background;
+    cell->diagonal = from->diagonal;
+    cell->diagonal_width = from->diagonal_width;
+    cell->diagonal_color = from->diagonal_color;
     cell->alignment = from->alignment;
     cell->padding = from->padding;
     cell->sides = from->sides;

@@ -159,6 +159,24 @@ TEST(WholeTables, ACopiedBlockIsPastedOverACornerOfTheTable) {
   session.ExpectUndoAndRedo(first);
 }
 
+TEST(WholeTables, ADiagonalGoesWithItsCell) {
+  TableSession session(kTwoByTwo);
+  const auto diagonal_of = [&](int row, int column) { return session.table().CellAt(row, column)->diagonal; };
+  session.table().CellAt(0, 0)->diagonal = editors::Diagonal::Falling;
+  session.table().CellAt(1, 1)->diagonal = editors::Diagonal::Rising;
+  session.Select(0, 0, 0, 1);
+  const auto copy = session.editor.CreateEditHandle(&session.table());
+  session.Focus();
+  session.table().selection.Clear();
+  session.editor.PlaceCaretInTable(&session.table(), session.table().CellRect(1, 0, true).Center());
+  ASSERT_TRUE(copy && session.editor.PasteTableIntoTable(copy.get(), &session.table()));
+  EXPECT_EQ(diagonal_of(1, 0), editors::Diagonal::Falling);
+  EXPECT_EQ(diagonal_of(1, 1), editors::Diagonal::None);
+  session.UndoAll();
+  EXPECT_EQ(diagonal_of(1, 0), editors::Diagonal::None);
+  EXPECT_EQ(diagonal_of(1, 1), editors::Diagonal::Rising);
+}
+
 TEST(WholeTables, AMergedCellIsPastedInPlaceOfTheTextsBelowIt) {
   TableSession session(kTwoByTwo);
   session.Select(0, 0, 0, 1);
