@@ -4,8 +4,8 @@
 // gets text, HTML and a picture of them. Paste uses the kept copies as long as nobody else has changed the
 // clipboard.
 //
-// Files and addresses that pasted content refers to are never opened: pictures must be on the clipboard
-// themselves.
+// Files that pasted content refers to are never opened. Pictures are on the clipboard themselves, or the
+// application loads them from the web.
 
 #include <memory>
 #include <optional>
@@ -16,6 +16,8 @@
 #include "editors/clipboard/clipboard_data.h"
 #include "editors/fwd.h"
 #include "pdf/sdk/fwd.h"
+
+struct HtmlImage;
 
 class EditClipboard {
  public:
@@ -59,6 +61,7 @@ class EditClipboard {
   HandlePtr PasteCopy(const HeldCopy& copy, CPDFSDK_ViewPage& page, CJXQ_PointF by,
                       std::optional<CJXQ_PointF> table_corner);
   bool PastePicture(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::string_view file);
+  bool PasteHtmlImage(CPDFSDK_ViewPage& page, CJXQ_PointF point, const HtmlImage& image);
   // Pastes texts, pictures and tables one below the other; see page_html_paste.cpp.
   bool PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u16string_view html);
   // What several things become is one selection, and one step to be undone.

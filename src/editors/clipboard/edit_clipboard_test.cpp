@@ -7,6 +7,7 @@
 #include "editors/manager/edit_manager.h"
 #include "editors/table/table_editor.h"
 #include "editors/text/text_editor.h"
+#include "graphics/bitmap/bitmap.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
@@ -271,6 +272,30 @@ TEST(EditClipboard, PicturesComeFromTheClipboardItself) {
   ContentSession session;
   session.formats["PNG"] = png.substr(0, 30);
   EXPECT_FALSE(session.clipboard().Paste(session.second, {50, 350}, false));
+}
+
+TEST(EditClipboard, PicturesOfWebPagesComeFromTheHost) {
+  struct WebSession : ContentSession {
+    std::shared_ptr<const CJXQ_DIBitmap> HostFetchHtmlImage(std::string_view address) override {
+      asked.emplace_back(address);
+      if (address.ends_with("gone.png")) return nullptr;
+      auto picture = std::make_shared<CJXQ_DIBitmap>();
+      picture->Create(30, 20, DIB_Rgb32);
+      return picture;
+    }
+    std::vector<std::string> asked;
+  } session;
+  session.SetForeign(u"",
+                     "<html><body>a<img src='HTTPS://x/y.png'><img src='http://x/gone.png'>"
+                     "<img src='/etc/picture.png'><img src='file:///etc/picture.png'>b</body></html>");
+  ASSERT_TRUE(session.clipboard().Paste(session.second, {50, 350}, false));
+  EXPECT_EQ(session.asked, (std::vector<std::string>{"HTTPS://x/y.png", "http://x/gone.png"}));
+  const auto handles = session.Handles(session.second);
+  ASSERT_EQ(std::ranges::count_if(handles, [](const auto& handle) { return handle->IsImageHandle(); }), 1);
+  const auto picture =
+      std::ranges::find_if(handles, [](const auto& handle) { return handle->IsImageHandle(); });
+  EXPECT_NEAR((*picture)->GetObjectRect().Width(), 30, 0.1);
+  EXPECT_EQ(session.TextOf(session.second), "a|b|");
 }
 
 TEST(EditClipboard, TurnedPagesTakeNoTables) {

@@ -1,11 +1,13 @@
 // Pastes HTML onto a page. Its texts, pictures and tables are placed below each other, starting at the given
 // point.
 
+#include "base/ascii.h"
 #include "base/base64.h"
 #include "editors/clipboard/edit_clipboard.h"
 #include "editors/clipboard/pasted_table.h"
 #include "editors/clipboard/rich_paste.h"
 #include "editors/html_paste/html_reader.h"
+#include "editors/images/image_editor.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/text/text_editor.h"
 #include "pdf/page/page.h"
@@ -39,6 +41,11 @@ class PasteColumn {
   CJXQ_PointF point_;
 };
 
+bool IsWebAddress(std::string_view address) {
+  const std::string_view scheme = address.substr(0, address.find(':'));
+  return base::EqualsNoCase(scheme, "http") || base::EqualsNoCase(scheme, "https");
+}
+
 // Places the upper left corner of the text at the point.
 void MoveTo(CJXQPDF_TextEditor& editor, CJXQPDF_EditHandle& text, CJXQ_PointF point) {
   const CJXQ_PointF corner = editor.MapPointToObject(&text, point);
@@ -48,6 +55,13 @@ void MoveTo(CJXQPDF_TextEditor& editor, CJXQPDF_EditHandle& text, CJXQ_PointF po
 }
 
 }  // namespace
+
+bool EditClipboard::PasteHtmlImage(CPDFSDK_ViewPage& page, CJXQ_PointF point, const HtmlImage& image) {
+  if (image.is_embedded) return PastePicture(page, point, Base64Decode(image.source));
+  auto* const editor = dynamic_cast<CJXQPDF_ImageEditor*>(manager_.GetEditorByKind(Kind::Image));
+  return editor && IsWebAddress(image.source) &&
+         editor->PasteBitmapAtPoint(&page, point, GetHost().HostFetchHtmlImage(image.source));
+}
 
 bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u16string_view html) {
   auto* const text_editor = dynamic_cast<CJXQPDF_TextEditor*>(manager_.GetEditorByKind(Kind::Text));
@@ -117,8 +131,7 @@ bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u1
       place_text();
       if (HtmlTable* const table = std::get_if<HtmlTable>(&item)) {
         place_table(*table);
-      } else if (const HtmlImage& image = std::get<HtmlImage>(item);
-                 image.is_embedded && PastePicture(page, column.Next(), Base64Decode(image.source))) {
+      } else if (PasteHtmlImage(page, column.Next(), std::get<HtmlImage>(item))) {
         // The last object is on top.
         place(manager_.GetRegistry().GetPageHandles(&page).back(), kGap);
       }

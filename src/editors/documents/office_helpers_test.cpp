@@ -151,6 +151,18 @@ TEST(FormFillEnvironment, AnswersFromTheDocumentAndTheCallbacks) {
   EXPECT_EQ(host.SetTimer(10, [&] { ++ticks; }), 7);
   EXPECT_EQ(ticks, 1);
   EXPECT_FALSE(host.Permits(pdf::OutsideAccess::Upload, u"http://example.org"));
+
+  EXPECT_EQ(host.GetViewZoom(), 1) << "nobody tells";
+  std::string calls;
+  document.SetHostCallbacks(
+      {.on_content_changed = [&](int index) { calls += "changed " + std::to_string(index) + ";"; },
+       .go_to_destination = [&](int index, pdf::ZoomMode,
+                                std::span<const float>) { calls += "go to " + std::to_string(index) + ";"; },
+       .get_zoom = [] { return 2.0f; }});
+  host.GoToPage(1);
+  host.HostPageModified(0);
+  EXPECT_EQ(calls, "go to 1;changed 0;");
+  EXPECT_EQ(host.GetViewZoom(), 2);
 }
 
 }  // namespace

@@ -328,6 +328,8 @@ class CJXQPDF_MixedEditHandle final : public CJXQPDF_EditHandle {
   void SetMembersPage(CPDFSDK_ViewPage* new_page);
   void MarkAllActive();
   void SortMembersByLayer();
+  // Sorts them from the bottom of the page to its top, and from left to right.
+  void SortMembersByPosition();
   CJXQ_FloatRect GetMembersRect() const;
 
   Snapshot TakeSnapshot() const { return {page, flags, layer, members_}; }

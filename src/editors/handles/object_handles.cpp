@@ -115,7 +115,7 @@ CJXQPDF_EditHandle::Hit CJXQPDF_PathEditHandle::HitTest(CJXQ_PointF point, float
   if (!page || !path) return {};
   const float band = std::min(std::abs(tolerance) < 0.0001f ? kBand : kBand / tolerance, kWidestBand);
   Hit hit = HitRect(GetObjectRect(), point, band);
-  if (!hit.inside) return hit;
+  if (!hit.inside || page->PageCoarseHitFlag()) return hit;
   // Paths without a fill need a wider outline to be clicked on.
   const float width = LineWidthOf(*path) * (path->IsFilled() ? 2.0f : 4.0f);
   const CJXQ_Matrix to_page = form ? path->matrix * matrix : path->matrix;

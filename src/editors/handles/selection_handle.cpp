@@ -13,6 +13,14 @@ bool IsSame(const std::weak_ptr<CJXQPDF_EditHandle>& member, const CJXQPDF_EditH
   return member.lock().get() == handle;
 }
 
+// Returns whether `a` stands after `b` for somebody who reads upwards and to the right.
+bool StandsAfter(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  constexpr float kSameHeight = 0.0001f;
+  if (a.Overlaps(b)) return false;
+  const float higher = a.Center().y - b.Center().y;
+  return std::abs(higher) < kSameHeight ? a.Center().x > b.Center().x : higher > 0;
+}
+
 }  // namespace
 
 std::vector<HandlePtr> CJXQPDF_MixedEditHandle::GetMembers() const {
@@ -88,6 +96,25 @@ void CJXQPDF_MixedEditHandle::SortMembersByLayer() {
   std::vector<HandlePtr> members = GetMembers();
   std::ranges::stable_sort(members, {}, &CJXQPDF_EditHandle::layer);
   members_.assign(members.begin(), members.end());
+}
+
+// Overlapping neighbours keep their order, so this is no order that std::sort could use.
+void CJXQPDF_MixedEditHandle::SortMembersByPosition() {
+  struct Placed {
+    HandlePtr handle;
+    CJXQ_FloatRect rect;
+  };
+  std::vector<Placed> placed;
+  for (HandlePtr& member : GetMembers()) {
+    const CJXQ_FloatRect rect = member->GetObjectRect();
+    placed.push_back({std::move(member), rect});
+  }
+  for (size_t i = 1; i < placed.size(); ++i) {
+    for (size_t at = i; at > 0 && StandsAfter(placed[at - 1].rect, placed[at].rect); --at)
+      std::swap(placed[at - 1], placed[at]);
+  }
+  members_.clear();
+  for (const Placed& each : placed) members_.push_back(each.handle);
 }
 
 CJXQ_FloatRect CJXQPDF_MixedEditHandle::GetMembersRect() const {

@@ -230,3 +230,15 @@ bool CJXQPDF_ImageEditor::PasteImageFileAtPoint(CPDFSDK_ViewPage* page, CJXQ_Poi
                                                 int pixel_height, const PictureSource& source) {
   return source.file && PlaceImageAtPoint(page, point, pixel_width, pixel_height, source);
 }
+
+bool CJXQPDF_ScannedImageEditor::RecordUndo(CPDFSDK_ViewPage* page,
+                                            std::unique_ptr<IJXQPDF_EditUndoRedo> item, editors::Kind kind,
+                                            bool at_front) {
+  const auto* const change = dynamic_cast<const ObjectUndoItem*>(item.get());
+  const HandlePtr handle = change ? change->handle() : nullptr;
+  const bool recorded = CJXQPDF_ImageEditor::RecordUndo(page, std::move(item), kind, at_front);
+  if (!handle || !handle->Has(editors::handle_flag::kRestoreState)) return recorded;
+  return CJXQPDF_ImageEditor::RecordUndo(page, std::make_unique<CJXQPDF_ObjRestoreRedoUndo>(*this, *handle),
+                                         editors::Kind::ScannedImage, at_front) &&
+         recorded;
+}

@@ -109,4 +109,7 @@ class CJXQPDF_ScannedImageEditor final : public CJXQPDF_ImageEditor {
   bool SelectHandle(Handle*, bool) override { return false; }
   bool BeginTrack(Handle*) override { return false; }
   bool DeselectHandle(Handle*, bool) override { return false; }
+  // An undone change of an edited scan makes its part of the scan be restored.
+  bool RecordUndo(CPDFSDK_ViewPage* page, std::unique_ptr<IJXQPDF_EditUndoRedo> item, editors::Kind kind,
+                  bool at_front = false) override;
 };

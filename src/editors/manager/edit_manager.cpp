@@ -299,11 +299,38 @@ bool CJXQPDF_EditManager::IsTextDecoration(const CPDFSDK_ViewPage& page,
   return session_->IsTextDecoration(page, path);
 }
 
+// Hidden objects are on the page all the same, although their handles count as removed.
+EditHandleRegistry::Handles CJXQPDF_EditManager::ShowHidden(CPDFSDK_ViewPage* page) {
+  EditHandleRegistry::Handles hidden;
+  for (const auto& handle : registry_.GetPageHandles(page)) {
+    if (handle->Has(handle_flag::kHidden)) hidden.push_back(handle);
+  }
+  for (const auto& handle : hidden) ClearFlagBits(handle->flags, handle_flag::kHidden);
+  return hidden;
+}
+
+bool CJXQPDF_EditManager::ToggleHidden(CPDFSDK_ViewPage* page) {
+  if (!page || !registry_.HasPage(page)) return false;
+  const EditScope scope(*this);
+  if (ShowHidden(page).empty()) {
+    SetFocusHandle(nullptr);
+    DeselectAllOnPage(page);  // what is being edited goes back onto the page
+    for (const auto& handle : registry_.GetPageHandles(page))
+      SetFlagBits(handle->flags, handle_flag::kHidden);
+  }
+  registry_.ForgetBoxes();
+  RefreshPageFrames(page);
+  return true;
+}
+
 bool CJXQPDF_EditManager::WriteEditedPages() {
   const EditScope scope(*this);
   bool all_written = true;
   GetEnvironment().EnvGetSDKDocument().ForEachPageView([&](CPDFSDK_ViewPage& page) {
-    if (registry_.HasPage(&page)) all_written = session_->Write(page) && all_written;
+    if (!registry_.HasPage(&page)) return;
+    const EditHandleRegistry::Handles hidden = ShowHidden(&page);
+    all_written = session_->Write(page) && all_written;
+    for (const auto& handle : hidden) SetFlagBits(handle->flags, handle_flag::kHidden);
   });
   return all_written;
 }
@@ -315,6 +342,7 @@ bool CJXQPDF_EditManager::ReleasePage(CPDFSDK_ViewPage* page) {
   {
     const NoRefresh no_refresh(*this);
     if (registry_.HasPage(page)) {
+      ShowHidden(page);
       ForgetPage(page);
       session_->Write(*page);
     }

@@ -117,6 +117,8 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // Selects all objects of a kind, or of all kinds.
   bool SelectAllOnPage(CPDFSDK_ViewPage* page, std::optional<editors::Kind> kind = {});
   bool DeselectAllOnPage(CPDFSDK_ViewPage* page);
+  // Takes all objects of a page from the reach of the user, or gives them back. The page shows them as ever.
+  bool ToggleHidden(CPDFSDK_ViewPage* page);
   pdf::SelectionKind GetSelectionKind() const;
   editors::FrameMode GetFrameMode() const { return frame_mode_; }
   void SetFrameMode(editors::FrameMode mode) { frame_mode_ = mode; }
@@ -135,6 +137,8 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   bool IsClipEditing() const { return clip_editing_; }
   void SetClipEditing(bool editing) { clip_editing_ = editing; }
   void EndClipEditing();
+  // The same on this page. Returns false if none was edited there.
+  bool PageViewRunEditCommand(const CPDFSDK_ViewPage& page);
 
   // ---- The life of a page ----
   // Makes the handles of a page, unless they were made before. Every event of a page begins with this.
@@ -181,6 +185,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // Ignores control characters, since OnKeyDown has handled their keys.
   bool OnChar(CPDFSDK_ViewPage& page, char32_t character, pdf::EventFlags flags) override;
   void OnViewClosing(CPDFSDK_ViewPage& page) override { ReleasePage(&page); }
+  bool RouteEdit(CPDFSDK_ViewPage& page) override { return PageViewRunEditCommand(page); }
   std::shared_ptr<void> Suspend(CPDFSDK_ViewPage& page) override;
   void Resume(CPDFSDK_ViewPage& page, const std::shared_ptr<void>& suspended) override;
 
@@ -191,6 +196,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // the event is to be handled.
   std::optional<bool> AnswerAtOnce(const CPDFSDK_ViewPage* page) const;
   void ShowFrames(CPDFSDK_ViewPage& page);
+  EditHandleRegistry::Handles ShowHidden(CPDFSDK_ViewPage* page);  // returns what was hidden
   void PostTrackingEnded() const;
 
   // ---- pointer_input.cpp ----

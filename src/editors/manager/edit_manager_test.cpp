@@ -115,6 +115,53 @@ TEST(EditManager, TextInFormsCanBeEditedOnOnePage) {
 }
 
 // A quarter turn to the right, about the centre of all that is selected.
+TEST(EditManager, HiddenThingsCannotBeSelectedButStayOnThePage) {
+  EditSession session("BT /F 20 Tf 20 150 Td (Text) Tj ET " + std::string(kSquare), kHelvetica);
+  session.Click({40, 157});
+  EXPECT_TRUE(session.manager().OnText(&session.view, u"ab"));
+  ASSERT_TRUE(session.manager().ToggleHidden(&session.view));
+  session.selected = pdf::SelectionKind::None;
+  for (const CJXQ_PointF at : {CJXQ_PointF{40, 157}, {70, 70}}) session.Click(at);
+  EXPECT_EQ(session.selected, pdf::SelectionKind::None);
+  EXPECT_TRUE(session.manager().WriteEditedPages());
+
+  ASSERT_TRUE(session.manager().ToggleHidden(&session.view));
+  session.Click({70, 70});
+  EXPECT_EQ(session.selected, pdf::SelectionKind::Path);
+  session.manager().ToggleHidden(&session.view);
+  session.sdk().RemoveAllPageViews();
+  CJXQPDF_Page page;
+  page.Load(&session.document(), session.document().GetPage(0));
+  page.ParseContent();
+  int letters = 0, paths = 0;
+  for (const auto& object : page.GetObjects()) {
+    if (object->IsText()) letters += object->AsText()->CountChars();
+    paths += object->AsPath() != nullptr;
+  }
+  EXPECT_EQ(letters, 6);
+  EXPECT_EQ(paths, 1);
+  EXPECT_FALSE(session.manager().ToggleHidden(nullptr));
+}
+
+TEST(EditManager, ACoarsePointerSelectsAPathByItsBox) {
+  EditSession session("20 20 m 180 180 l S");
+  for (const bool is_coarse : {false, true}) {
+    session.view.SetPageCoarseHitFlag(is_coarse);
+    session.Click({50, 150});
+    EXPECT_EQ(session.selected == pdf::SelectionKind::Path, is_coarse);
+  }
+}
+
+TEST(Selection, MembersAreSortedAsSomebodyReadsUpwards) {
+  EditSession session("10 150 20 20 re f 10 10 20 20 re f 150 10 20 20 re f");
+  CJXQPDF_MixedEditHandle selection(&session.view);
+  for (int i = 0; i < 3; ++i) selection.AddMember(&session.Handle(i));
+  selection.SortMembersByPosition();
+  std::vector<const CJXQPDF_EditHandle*> members;
+  for (const auto& member : selection.GetMembers()) members.push_back(member.get());
+  EXPECT_THAT(members, testing::ElementsAre(&session.Handle(1), &session.Handle(2), &session.Handle(0)));
+}
+
 TEST(EditManager, SeveralThingsTurnTogether) {
   const std::pair<const char*, std::function<void(EditSession&, const CJXQ_FloatRect&)>> cases[] = {
       {"by the rotate grip",

@@ -29,3 +29,11 @@ void CJXQPDF_EditManager::EndClipEditing() {
     editor->SetEditing(nullptr, false);
   clip_editing_ = false;
 }
+
+bool CJXQPDF_EditManager::PageViewRunEditCommand(const CPDFSDK_ViewPage& page) {
+  const EditScope scope(*this);
+  const Handle* const focus = GetFocusHandle();
+  if (!clip_editing_ || !focus || focus->page != &page) return false;
+  EndClipEditing();
+  return true;
+}

@@ -58,7 +58,9 @@ UndoItem CVQZ_PdfPageFormEditor::MakeChange(const editors::PageRange& range,
   CJXQPDF_Document& document = source_->GetDocument();
   editors::ElementWriter writer(document, kind_);
   std::vector<ElementChange::ChangedPage> changed;
+  progress_ = 0;
   for (int i = 0; i < document.GetPageCount(); ++i) {
+    progress_ = static_cast<int>(100LL * i / document.GetPageCount());
     CJXQPDF_Dictionary* const page = document.GetPage(i);
     if (!page || page->GetObjNum() == 0) continue;
     std::vector<editors::PlacedForm> elements;

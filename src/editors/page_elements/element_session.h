@@ -4,6 +4,7 @@
 // for a document. A change takes effect at once, on all its pages, and is one step of the application's undo
 // stack.
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -62,6 +63,9 @@ class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
   bool IsPageElement(const CJXQPDF_PageObject& object) const;
   // Must be called before the document is saved: its new fonts get their glyphs.
   bool CommitChanges();
+  // Returns how far the pages of a change are prepared, in per cent. Any thread may ask. The last page is
+  // counted once the change begins.
+  int GetProgress() const { return progress_; }
 
  protected:
   using Undoable = editors::Undoable;
@@ -88,6 +92,7 @@ class CVQZ_PdfPageFormEditor : public pdf::PageElementEditor {
   const std::shared_ptr<editors::PageSource> source_;
   const editors::ElementKind& kind_;
   bool has_refused_page_ = false;
+  std::atomic<int> progress_ = 0;
 };
 
 namespace editors {

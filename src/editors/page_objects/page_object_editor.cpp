@@ -174,6 +174,11 @@ void PageObjectEditor::OnViewClosing(CPDFSDK_ViewPage& view) {
   pages_.erase(&view);
 }
 
+bool PageObjectEditor::RouteEdit(CPDFSDK_ViewPage& view) {
+  const CPDFSDK_PageObject* const focus = GetFocus();
+  return focus && &focus->GetView() == &view;
+}
+
 std::shared_ptr<void> PageObjectEditor::Suspend(CPDFSDK_ViewPage& view) {
   EndEditing(view);
   auto page = pages_.extract(&view);

@@ -40,6 +40,7 @@ class PageObjectEditor final : public PageEditor {
   // What was changed is then part of the page's content.
   void EndEditing(CPDFSDK_ViewPage& view) override;
   void OnViewClosing(CPDFSDK_ViewPage& view) override;
+  bool RouteEdit(CPDFSDK_ViewPage& view) override;
   std::shared_ptr<void> Suspend(CPDFSDK_ViewPage& view) override;
   void Resume(CPDFSDK_ViewPage& view, const std::shared_ptr<void>& suspended) override;
 

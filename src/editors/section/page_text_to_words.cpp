@@ -22,10 +22,13 @@
 #include "pdf/font/fonts/thai_forms.h"
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/interaction/font_survey.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_metrics.h"
 #include "pdf/page/text_object.h"
+#include "pdf/sdk/page_view.h"
 #include "pdf/text/merge/decorations.h"
+#include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/text_box_merge.h"
 #include "services/engine_context.h"
 
@@ -285,6 +288,7 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
       MakeRectCenterRotationMatrix(section.GetPDFPage()->GetBBox(), attr.angle, /*reverse=*/true);
 
   const CJXQPDF_Page* const page = source == TextSource::Page ? section.GetPDFPage() : nullptr;
+  const pdf::FontSurvey* const survey = page ? section.GetPageView()->PageViewGetFontSurvey().get() : nullptr;
   const std::optional<size_t> drawn_at = page ? page->GetObjectIndex(&text) : std::nullopt;
   Words words;
   for (int i = 0; i < text.CountItems(); ++i) {
@@ -295,6 +299,11 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
     // The dots of a leader may be called " .".
     if (const size_t letter = letters.find_first_not_of(u' '); letter != 0 && letter != letters.npos) {
       letters.erase(0, letter);
+      word.props.style_flags |= word_style::kOtherText;
+    }
+    std::u16string told = survey ? survey->GetText(*text.GetFont(), item.code) : std::u16string();
+    if (!told.empty() && told[0] != letters[0]) {
+      letters = std::move(told);
       word.props.style_flags |= word_style::kOtherText;
     }
     const CJXQ_PointF origin = runs_down ? to_row.Transform({0, item.position}) : attr.char_origins[i];
@@ -492,4 +501,26 @@ Converter::Line Converter::AssembleLineWords(const Section& section, const TextB
   if (!has_new_space) editors::RemoveOverlappingSpaces(result.words);
   FillGaps(result.words);
   return result;
+}
+
+std::optional<Converter::Words> Converter::BuildSectionWords(const TextBoxBlock& block,
+                                                             const Section& section) {
+  if (!section.GetPDFPage()) return std::nullopt;
+  last_word_ = {};
+  glyphs_ = {};
+  const float least_distance = pdf::LeastLineDistance(block);
+  Words words;
+  for (size_t i = 0; i < block.lines.size(); ++i) {
+    Words line = AssembleLineWords(section, block.lines[i], TextSource::Page, /*always_spaces=*/true).words;
+    if (line.empty()) continue;
+    const bool is_last = i + 1 == block.lines.size();
+    const bool ends =
+        editors::EndsParagraph(block, i, least_distance) || IsOpeningPunctuation(line.back().character);
+    if (!ends && !is_last && block.lines[i].alignment == pdf::BlockAlignment::Left) JoinToNextLine(line);
+    editors::MirrorRtlRuns(line);
+    pdf::AppendBreak(line, pdf::kLineEnd);
+    if (ends && !is_last) pdf::AppendBreak(line, pdf::kParagraphEnd);
+    words.insert(words.end(), line.begin(), line.end());
+  }
+  return words;
 }

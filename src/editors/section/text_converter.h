@@ -66,6 +66,9 @@ class CJXQPDF_SectionTextConverter {
   // The part of the above that comes after the making of the section.
   bool FillSection(Section& section, TextBoxBlock& block, bool consume);
 
+  // Returns the words of a block, which stays as it is, for whoever wants to know how its text looks. Nothing
+  // if the section's page has gone.
+  std::optional<Words> BuildSectionWords(const TextBoxBlock& block, const Section& section);
   // The words of one text object; empty if it has no font.
   Words TextObjectToWords(const Section& section, const CJXQPVT_Word& previous, const TextObjAttr& attr,
                           const std::vector<MergePathRect>& decorations, editors::TextSource source);

@@ -16,6 +16,7 @@
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/interaction/font_survey.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/environment.h"
@@ -268,6 +269,23 @@ bool TextEditor::CanEdit(Handle* handle) const {
   return is_shown || !is_on_layer;
 }
 
+void TextEditor::SurveyPageFonts(CPDFSDK_ViewPage& page) {
+  pdf::FormHost& host = GetEnvironment().GetHost();
+  if (!host.HasFontSurveys() || !GetManager() || !page.PageViewGetPDFPage()) return;
+  pdf::SurveyedFonts fonts;
+  for (const HandlePtr& handle : GetManager()->GetRegistry().GetPageHandles(&page)) {
+    const TextHandle* const block = AsTextHandle(handle.get());
+    if (!block || block->section) continue;
+    for (const TextBoxLine& line : block->GetTextBoxRecord().lines) {
+      for (const auto& text : line.objects) {
+        if (const CJXQPDF_Font* const font = text->object ? text->object->GetFont() : nullptr)
+          fonts.texts[font].emplace(text->object, text->object->GetTextMatrix() * text->parent_matrix);
+      }
+    }
+  }
+  if (!fonts.texts.empty()) page.PageViewSetFontSurvey(host.SurveyFonts(*page.PageViewGetPDFPage(), fonts));
+}
+
 bool TextEditor::SelectHandle(Handle* handle, bool notify) {
   TextHandle* const block = AsTextHandle(handle);
   if (!block || !block->GetPDFPage()) return false;
@@ -281,6 +299,7 @@ bool TextEditor::SelectHandle(Handle* handle, bool notify) {
   if (block->section) return BeginTrack(handle);
   TextBoxBlock record = block->GetTextBoxRecord();
   if (const auto reason = editors::ReasonAgainstEditing(record)) return notify && refuse(*reason);
+  if (!block->page->PageViewGetFontSurvey()) SurveyPageFonts(*block->page);
 
   block->section = converter_->CreateSectionEditForBlock(*block->page, record, block->GetTextRect(),
                                                          /*consume=*/false);

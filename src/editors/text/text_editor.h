@@ -164,6 +164,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   void ShowObjects(CJXQPDF_TextEditHandle& handle);
 
  private:
+  void SurveyPageFonts(CPDFSDK_ViewPage& page);  // if the application wants to
   // Returns the rotation of the handle, by `more` degrees more, about the centre of its page.
   static CJXQ_Matrix TurnOf(const Handle& handle, float more = 0);
   void DragTurn(Handle& handle, const CJXQ_FloatRect& pivot, bool free, std::optional<CJXQ_PointF> pointer);

@@ -7,6 +7,7 @@
 
 #include "editors/manager/edit_manager.h"
 #include "editors/text/text_command.h"
+#include "pdf/interaction/font_survey.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
@@ -101,6 +102,31 @@ TEST(TextEditor, TypedTextReachesThePageAndCanBeTakenBack) {
   }
   session.editor().DeselectHandle(block, false);
   EXPECT_EQ(TextSession::TextOf(session.view), u"First words|Secondly|Third line|");
+}
+
+// An application may know better than a font which letters its codes show.
+TEST(TextEditor, AHostTellsTheTextOfCodesInFontsThatDoNot) {
+  struct SurveySession : TextSession {
+    struct Survey : pdf::FontSurvey {
+      std::u16string GetText(const CJXQPDF_Font&, uint32_t code) const override {
+        return code == 'S' ? u"W" : u"";
+      }
+    };
+    bool HasFontSurveys() const override { return true; }
+    std::shared_ptr<const pdf::FontSurvey> SurveyFonts(CJXQPDF_Page&,
+                                                       const pdf::SurveyedFonts& fonts) override {
+      for (const auto& [font, texts] : fonts.texts) surveyed += texts.size();
+      return std::make_shared<Survey>();
+    }
+    size_t surveyed = 0;
+  } session;
+  ASSERT_TRUE(session.editor().SelectHandle(session.Block(u"First"), true));
+  CJXQPDF_EditHandle* const block = session.Block(u"Second");
+  std::vector<CJXQPVT_Word> words;
+  std::u16string text;
+  ASSERT_TRUE(session.editor().GetText(block, words, text));
+  EXPECT_EQ(text, u"Wecond");
+  EXPECT_EQ(session.surveyed, 3u) << "once, with all texts of the page";
 }
 
 // Lines that go on are joined by a blank that may be smaller than their letters.

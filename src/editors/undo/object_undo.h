@@ -47,6 +47,22 @@ class CJXQPDF_ObjLayerEditUndoAction final : public ObjectUndoItem {
   std::optional<editors::ListPlace> place_before_;
 };
 
+// Makes a scanned object restore its part of the scan when it is selected next.
+class CJXQPDF_ObjRestoreRedoUndo final : public ObjectUndoItem {
+ public:
+  CJXQPDF_ObjRestoreRedoUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle)
+      : ObjectUndoItem(editor, handle) {
+    was_undone_ = true;
+  }
+
+ private:
+  void RestoreBefore(CJXQPDF_EditHandle& handle) override { SetFlagBits(handle.flags, kBits); }
+  void ApplyAfter(CJXQPDF_EditHandle& handle) override { ClearFlagBits(handle.flags, kBits); }
+
+  static constexpr uint32_t kBits =
+      editors::handle_flag::kRebuildOnDeselect | editors::handle_flag::kRestoreState;
+};
+
 class CJXQPDF_ObjMoveUndoAction final : public ObjectUndoItem {
  public:
   CJXQPDF_ObjMoveUndoAction(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle,

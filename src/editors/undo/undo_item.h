@@ -52,6 +52,8 @@ class CJXQPDF_ObjEditUndoRedo : public CJXQPDF_EditUndoRedo {
   CJXQPDF_ObjEditUndoRedo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle)
       : handle_(handle.weak_from_this()), editor_(static_cast<Editor&>(editor)) {}
 
+  std::shared_ptr<CJXQPDF_EditHandle> handle() const { return handle_.lock(); }  // null: the page was closed
+
   bool Undo() final {
     const auto handle = handle_.lock();
     if (!handle || !handle->GetPDFPage()) return false;
@@ -74,7 +76,6 @@ class CJXQPDF_ObjEditUndoRedo : public CJXQPDF_EditUndoRedo {
   virtual void ApplyAfter(CJXQPDF_EditHandle& handle) = 0;
 
   Editor& editor() const { return editor_; }
-  std::shared_ptr<CJXQPDF_EditHandle> handle() const { return handle_.lock(); }
   void Apply(CJXQPDF_EditHandle& handle, base::FunctionRef<void()> change) const {
     editors::ApplyUndo(editor_, handle, is_grouped_, change);
   }

@@ -14,6 +14,7 @@
 #include "base/geometry.h"
 #include "pdf/annot/appearance/standard_appearances.h"
 #include "pdf/api/fwd.h"
+#include "pdf/interaction/font_request.h"
 #include "pdf/page/fwd.h"
 #include "pdf/sdk/form_host.h"
 #include "pdf/sdk/fwd.h"
@@ -107,6 +108,21 @@ struct HostCallbacks {
   std::function<void(int mode)> on_edit_mode_chosen{};
   std::function<void(int page_index, int annotation_index, std::string_view subtype)> on_media{};
   std::function<void(int page_index, PageViewEvent event)> on_page_view_event{};  // of a dynamic XFA form
+  std::function<void(int page_index)> set_current_page{};                         // the same
+  // The application asks its user before it opens anything.
+  std::function<void(std::u16string_view url, bool append)> open_url{};
+  std::function<std::vector<std::u16string>(const FileDialog& dialog)> choose_files{};
+
+  // Editors of page content ask for these; see EditEvents and HostEntries.
+  std::function<void(const EditNotifyEvent& event)> on_edit_notify{};  // frames, grips and guides to be drawn
+  std::function<void(SelectionKind kind)> on_selection_changed{};
+  std::function<void(UnsupportedEdit reason)> on_edit_refused{};
+  std::function<void(int page_index)> on_page_changed{};  // by undoing, while no page is open for editing
+  std::function<void(int page_index, const CJXQ_FloatRect& area)> show_area{};
+  std::function<unsigned(unsigned commands, int page_index, CJXQ_PointF at)> show_edit_menu{};
+  std::function<float()> get_zoom{};
+  std::function<std::optional<SuppliedFont>(const FontRequest& request)> request_font{};
+  std::function<std::shared_ptr<const CJXQ_DIBitmap>(std::string_view address)> fetch_html_image{};
 };
 
 // Who runs the scripts of a document's form. May return null.

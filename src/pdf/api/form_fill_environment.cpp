@@ -5,6 +5,8 @@
 
 #include "pdf/api/document_wrapper.h"
 #include "pdf/api/page_wrapper.h"
+#include "pdf/interaction/edit_overlay.h"
+#include "pdf/interaction/font_request.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/sdk/xfa_engine.h"
@@ -77,8 +79,6 @@ void FormFillEnvironment::RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& are
   document_.NotifyPageAreaChanged(IndexOf(page), area);
 }
 
-void FormFillEnvironment::GoToPage(int index) { document_.NotifyPageContentChanged(index); }
-
 template <class Result, class... Parameters, class... Arguments>
 Result FormFillEnvironment::CallHost(std::function<Result(Parameters...)> pdf::HostCallbacks::*entry,
                                      Arguments&&... arguments) {
@@ -105,6 +105,19 @@ void FormFillEnvironment::OnFieldValueChanged(int page_index, int annotation_ind
 void FormFillEnvironment::GoToDestination(int page_index, pdf::ZoomMode mode,
                                           std::span<const float> parameters) {
   CallHost(&pdf::HostCallbacks::go_to_destination, page_index, mode, parameters);
+}
+
+void FormFillEnvironment::GoToPage(int index) {
+  constexpr float kTop[] = {0};
+  if (index >= 0) GoToDestination(index, pdf::ZoomMode::Unknown, kTop);
+}
+
+void FormFillEnvironment::SetCurrentPageIndex(int index) {
+  CallHost(&pdf::HostCallbacks::set_current_page, index);
+}
+
+void FormFillEnvironment::OpenUrl(std::u16string_view url, bool append) {
+  CallHost(&pdf::HostCallbacks::open_url, url, append);
 }
 
 void FormFillEnvironment::SetCursor(int cursor) { CallHost(&pdf::HostCallbacks::set_cursor, cursor); }
@@ -149,6 +162,54 @@ CJXQ_FloatRect FormFillEnvironment::GetPageViewRect(CPDFXFA_Page& page) {
   return {.left = rect.x, .right = rect.Right(), .bottom = rect.y, .top = rect.Bottom()};
 }
 
+// ---- Editing of page content ----
+
+void FormFillEnvironment::HostEditNotify(const pdf::EditNotifyEvent& event) {
+  CallHost(&pdf::HostCallbacks::on_edit_notify, event);
+}
+
+void FormFillEnvironment::HostSelectionChanged(pdf::SelectionKind kind) {
+  CallHost(&pdf::HostCallbacks::on_selection_changed, kind);
+}
+
+void FormFillEnvironment::HostNotifyUnsupported(pdf::UnsupportedEdit reason) {
+  CallHost(&pdf::HostCallbacks::on_edit_refused, reason);
+}
+
+void FormFillEnvironment::HostPageModified(int page_index) { document_.NotifyPageContentChanged(page_index); }
+
+void FormFillEnvironment::HostPageChanged(int page_index) {
+  CallHost(&pdf::HostCallbacks::on_page_changed, page_index);
+}
+
+void FormFillEnvironment::HostShowRect(int page_index, const CJXQ_FloatRect& area) {
+  CallHost(&pdf::HostCallbacks::show_area, page_index, area);
+}
+
+bool FormFillEnvironment::HasContextMenu() const {
+  const auto callbacks = document_.ShareHostCallbacks();
+  return callbacks && callbacks->show_edit_menu;
+}
+
+unsigned FormFillEnvironment::HostShowContextMenu(unsigned commands, IJXQ_Page& page, CJXQ_PointF at) {
+  return CallHost(&pdf::HostCallbacks::show_edit_menu, commands, IndexOf(page), at);
+}
+
+float FormFillEnvironment::GetViewZoom() {
+  const float zoom = CallHost(&pdf::HostCallbacks::get_zoom);
+  return zoom > 0 ? zoom : 1;
+}
+
+std::optional<pdf::SuppliedFont> FormFillEnvironment::RequestFont(const pdf::FontRequest& request) {
+  return CallHost(&pdf::HostCallbacks::request_font, request);
+}
+
+std::shared_ptr<const CJXQ_DIBitmap> FormFillEnvironment::HostFetchHtmlImage(std::string_view address) {
+  return CallHost(&pdf::HostCallbacks::fetch_html_image, address);
+}
+
+// ---- Printing ----
+
 void FormFillEnvironment::Print(const pdf::PrintJob& job) {
   const auto callbacks = document_.ShareHostCallbacks();
   if (callbacks && callbacks->print) {
@@ -160,7 +221,7 @@ void FormFillEnvironment::Print(const pdf::PrintJob& job) {
 // ---- What nobody serves ----
 
 // These end in the log, or with the application's own dialog. Nothing else leaves the document. Files are
-// neither opened nor created: no callback lets the user choose one, so each path would be a script's own.
+// neither opened nor created, since a path may be a script's own; that of a chosen file is only told.
 bool FormFillEnvironment::Permits(pdf::OutsideAccess access, std::u16string_view) {
   using enum pdf::OutsideAccess;
   return access == OpenUrl || access == Launch || access == Mail || access == Print;
@@ -179,7 +240,9 @@ std::u16string FormFillEnvironment::Ask(const pdf::Question&) {
   return {};
 }
 
-std::vector<std::u16string> FormFillEnvironment::ChooseFiles(const pdf::FileDialog&) {
+std::vector<std::u16string> FormFillEnvironment::ChooseFiles(const pdf::FileDialog& dialog) {
+  const auto callbacks = document_.ShareHostCallbacks();
+  if (callbacks && callbacks->choose_files) return callbacks->choose_files(dialog);
   LogUnserved("Field_browse");
   return {};
 }

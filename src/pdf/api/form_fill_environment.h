@@ -67,6 +67,19 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   void OnPageViewEvent(int page_index, pdf::PageViewEvent event) override;
   int GetCurrentPageIndex() override { return current_page_ ? IndexOf(*current_page_) : -1; }
   CJXQ_FloatRect GetPageViewRect(CPDFXFA_Page& page) override;
+  void SetCurrentPageIndex(int index) override;
+  void OpenUrl(std::u16string_view url, bool append) override;
+  void HostEditNotify(const pdf::EditNotifyEvent& event) override;
+  void HostSelectionChanged(pdf::SelectionKind kind) override;
+  void HostNotifyUnsupported(pdf::UnsupportedEdit reason) override;
+  void HostPageModified(int page_index) override;
+  void HostPageChanged(int page_index) override;
+  void HostShowRect(int page_index, const CJXQ_FloatRect& area) override;
+  bool HasContextMenu() const override;
+  unsigned HostShowContextMenu(unsigned commands, IJXQ_Page& page, CJXQ_PointF at) override;
+  float GetViewZoom() override;
+  std::shared_ptr<const CJXQ_DIBitmap> HostFetchHtmlImage(std::string_view address) override;
+  std::optional<pdf::SuppliedFont> RequestFont(const pdf::FontRequest& request) override;
   std::unique_ptr<pdf::ScriptRuntime> MakeScriptRuntime(pdf::FormEnvironment& environment) override {
     return make_scripts_ ? make_scripts_(environment) : nullptr;
   }

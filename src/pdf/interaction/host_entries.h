@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -19,9 +20,11 @@
 
 namespace pdf {
 
+class FontSurvey;
 class UndoRecorder;
 struct FontRequest;
 struct SuppliedFont;
+struct SurveyedFonts;
 
 struct MenuItem {
   int command = 0;  // 0 for a line between groups of items, which has no label
@@ -89,12 +92,23 @@ class HostEntries : public EditEvents {
   virtual int GetDrawMode() { return 0; }
   // A picture for copied HTML: a PNG file, written in Base64. Empty if the application writes none.
   virtual std::string GetPngAsBase64(const CJXQ_DIBitmap&) { return {}; }
+  // Returns a picture of a pasted web page; null if the application does not load it. Only web addresses come
+  // here, never paths of files.
+  virtual std::shared_ptr<const CJXQ_DIBitmap> HostFetchHtmlImage(std::string_view /*address*/) {
+    return nullptr;
+  }
   // Tables were copied. Applications may add a picture of them to the clipboard, which has their text and
   // HTML already: these objects of the page, which last for this call, in this area.
   virtual void OnTablesCopied(IJXQ_Page&, const CJXQ_FloatRect& /*area*/,
                               const std::set<CJXQPDF_PageObject*>&) {}
   // Is asked for a font when one that was made from a scan lacks characters; see font_request.h.
   virtual std::optional<SuppliedFont> RequestFont(const FontRequest&);
+  // An application that knows more of fonts than they tell says so first, and is then asked once for each
+  // page whose text is edited; see font_survey.h.
+  virtual bool HasFontSurveys() const { return false; }
+  virtual std::shared_ptr<const FontSurvey> SurveyFonts(CJXQPDF_Page&, const SurveyedFonts&) {
+    return nullptr;
+  }
 };
 
 }  // namespace pdf

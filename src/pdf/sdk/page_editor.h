@@ -32,6 +32,9 @@ class PageEditor {
   virtual bool OnPointer(CPDFSDK_ViewPage&, const PointerEvent&) { return false; }
   virtual bool OnKeyDown(CPDFSDK_ViewPage&, int /*key*/, EventFlags) { return false; }
   virtual bool OnChar(CPDFSDK_ViewPage&, char32_t, EventFlags) { return false; }
+  // Answers an application that does not know which editor has the page: whether something is being edited
+  // there. The editing of a clip path ends with that.
+  virtual bool RouteEdit(CPDFSDK_ViewPage&) { return false; }
 };
 
 enum class PageEditorKind { Sections, PageObjects, Content };

@@ -88,6 +88,12 @@ CPDFSDK_Annot* CPDFSDK_ViewPage::PageViewFindAnnotByDict(const CJXQPDF_Dictionar
   return found == by_dictionary_.end() ? nullptr : found->second;
 }
 
+CPDFSDK_Annot* CPDFSDK_ViewPage::FindRemovedAnnotByDict(const CJXQPDF_Dictionary* dictionary) const {
+  const auto found = std::ranges::find_if(
+      removed_, [&](const RemovedAnnot& removed) { return &removed.annot->GetDict() == dictionary; });
+  return found == removed_.end() ? nullptr : found->sdk_annot.get();
+}
+
 CPDFSDK_Annot* CPDFSDK_ViewPage::FindAnnotByAnnot(const CJXQPDF_Annot* annot) const {
   return annot ? PageViewFindAnnotByDict(&annot->GetDict()) : nullptr;
 }
@@ -302,8 +308,13 @@ void CPDFSDK_ViewPage::Repaint(const CJXQ_FloatRect& area) const {
 
 void CPDFSDK_ViewPage::RepaintPageObject(const CPDFSDK_Annot& annot) const { Repaint(annot.GetRect()); }
 
+bool CPDFSDK_ViewPage::IsAnnotHiddenForDraw(const CPDFSDK_Annot* annot) const {
+  return hides_notes_ && !(annot && (annot->GetType() == "Link" || annot->GetType() == "Widget"));
+}
+
 bool CPDFSDK_ViewPage::IsAnnotShown(const CPDFSDK_Annot& annot, const CJXQPDF_RenderOptions& options) const {
   if (!annot.GetPDFAnnot()) return true;
+  if (IsAnnotHiddenForDraw(&annot)) return false;
   const bool printing = options.Has(pdf::render_flag::kPrinting);
   if (!pdf::IsVisibleByFlags(*annot.GetPDFAnnot(), printing)) return false;
   const CJXQPDF_Dictionary& dictionary = *annot.GetAnnotDict();
@@ -327,7 +338,8 @@ void CPDFSDK_ViewPage::PageViewDraw(CJXQ_RenderDevice& device, const CJXQ_Matrix
     has_free_text = has_free_text || annot.GetSubType() == "FreeText";
     draw(&annot);
   }
-  if (!has_free_text && IsFreeTextTool(document_)) draw(nullptr);  // a box that is just being made
+  if (!has_free_text && IsFreeTextTool(document_) && !IsAnnotHiddenForDraw(nullptr))
+    draw(nullptr);  // a box that is just being made
 
   const CPDFSDK_AnnotIterator widgets(*this);
   for (auto annot = widgets.GetAnnots().rbegin(); annot != widgets.GetAnnots().rend(); ++annot) {

@@ -34,11 +34,18 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   int PageViewGetPageIndex() const;          // -1 if the document has no such page
   float PageViewGetRotationDegrees() const;  // 0, 90, 180 or 270
 
+  // What the application has found out about the page's fonts; null if nothing.
+  const std::shared_ptr<const pdf::FontSurvey>& PageViewGetFontSurvey() const { return font_survey_; }
+  void PageViewSetFontSurvey(std::shared_ptr<const pdf::FontSurvey> survey) {
+    font_survey_ = std::move(survey);
+  }
+
   // ---- Annotations ----
   const std::vector<std::unique_ptr<CPDFSDK_Annot>>& GetAnnots() const { return annots_; }
   int PageViewGetAnnotCount() const;
   CPDFSDK_Annot* PageViewGetAnnotByIndex(int index) const;
   CPDFSDK_Annot* PageViewFindAnnotByDict(const CJXQPDF_Dictionary* dictionary) const;
+  CPDFSDK_Annot* FindRemovedAnnotByDict(const CJXQPDF_Dictionary* dictionary) const;
   CPDFSDK_Annot* FindAnnotByAnnot(const CJXQPDF_Annot* annot) const;
   int PageViewGetAnnotIndex(const CPDFSDK_Annot* annot) const;  // -1 for null
   CPDFSDK_Annot* FindXFAWidgetAnnot(const IXFA_Widget* widget) const;
@@ -61,6 +68,13 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   bool DeleteXFAWidgetAnnot(CPDFSDK_Annot& annot);
 
   // ---- Showing ----
+  // An application may show a page without its notes. Links and fields stay. A null annotation is the note
+  // that is just being made.
+  void HideNotes(bool hidden) { hides_notes_ = hidden; }
+  bool IsAnnotHiddenForDraw(const CPDFSDK_Annot* annot) const;
+  // Whether a click anywhere in the box of a path selects it, as for fingers.
+  void SetPageCoarseHitFlag(bool coarse) { has_coarse_hits_ = coarse; }
+  bool PageCoarseHitFlag() const { return has_coarse_hits_; }
   void PageViewDraw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
                     const CJXQPDF_RenderOptions& options);
   void Repaint(const CJXQ_FloatRect& area) const;
@@ -125,8 +139,11 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   std::vector<std::unique_ptr<CPDFSDK_Annot>> annots_;
   std::unordered_map<const CJXQPDF_Dictionary*, CPDFSDK_Annot*> by_dictionary_;
   std::vector<RemovedAnnot> removed_;
+  std::shared_ptr<const pdf::FontSurvey> font_survey_;
   bool is_closing_ = false;
   CPDFSDK_Annot* captured_ = nullptr;  // has the mouse while its button is down
   CPDFSDK_Annot* hovered_ = nullptr;
   int loading_ = 0;
+  bool hides_notes_ = false;
+  bool has_coarse_hits_ = false;
 };

@@ -58,6 +58,12 @@ CJXQPDF_Dictionary* CPDFSDK_Annot::GetAction() const { return GetAnnotDict()->Ge
 CJXQ_WideString CPDFSDK_Annot::GetAnnotName() const { return GetAnnotDict()->GetUnicodeTextFor("NM"); }
 CJXQ_ByteString CPDFSDK_Annot::GetAppState() const { return GetAnnotDict()->GetStringFor("AS"); }
 
+void CPDFSDK_Annot::SetAppState(std::string_view name) {
+  if (!GetAnnotDict()) return;
+  GetAnnotDict()->SetFor("AS", name.empty() ? nullptr : NewPdfName(name));
+  GetAnnotDict()->MarkChanged();
+}
+
 CPWL_BorderStyle pdf::GetBorderStyle(const CJXQPDF_Dictionary& annotation) {
   if (const CJXQPDF_Dictionary* const style = annotation.GetDictFor("BS")) {
     const auto known = std::ranges::find(kBorderStyleNames, style->GetConstStringForOr("S", "S"));
@@ -107,12 +113,20 @@ bool CPDFSDK_Annot::SDKAnnotIsVisible() const {
   return (GetAnnotFlags() & (pdf::kAnnotInvisible | pdf::kAnnotHidden | pdf::kAnnotNoView)) == 0;
 }
 
+bool CPDFSDK_Annot::HasAppearance() const { return GetAnnotDict() && GetAnnotDict()->GetDictFor("AP"); }
+
 void CPDFSDK_Annot::SetContents(std::u16string_view text) {
   if (text.empty()) {
     GetAnnotDict()->RemoveFor("Contents");
   } else {
     GetAnnotDict()->SetUnicodeTextFor("Contents", text);
   }
+  GetAnnotDict()->MarkChanged();
+}
+
+void CPDFSDK_Annot::SDKPageObjectSetRect(const CJXQ_FloatRect& rect) {
+  if (!GetAnnotDict()) return;
+  GetAnnotDict()->SetRectFor("Rect", rect);
   GetAnnotDict()->MarkChanged();
 }
 

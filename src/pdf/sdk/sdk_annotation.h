@@ -53,10 +53,13 @@ class CPDFSDK_Annot : public pdf::Removable {
   CJXQPDF_Dictionary* GetAction() const;
   CJXQ_WideString GetAnnotName() const;
   CJXQ_ByteString GetAppState() const;
+  void SetAppState(std::string_view name);  // empty: none
   CPWL_BorderStyle SDKAnnotGetBorderStyle() const { return pdf::GetBorderStyle(*GetAnnotDict()); }
   void SetBorderStyle(CPWL_BorderStyle style) { pdf::SetBorderStyle(*GetAnnotDict(), style); }
   int SDKAnnotGetBorderWidth() const { return pdf::GetBorderWidth(*GetAnnotDict()); }
   void SetBorderWidth(int width) { pdf::SetBorderWidth(*GetAnnotDict(), width); }
+  bool HasAppearance() const;
+  void SDKPageObjectSetRect(const CJXQ_FloatRect& rect);
   int GetAnnotFlags() const;
   void SDKAnnotSetFlags(int flags);
   bool SDKAnnotIsVisible() const;

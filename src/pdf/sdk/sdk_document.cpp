@@ -201,6 +201,13 @@ void CPDFSDK_FormFillDoc::EndPageEditing() {
   }
 }
 
+bool CPDFSDK_FormFillDoc::PageViewRouteEditTarget(CPDFSDK_ViewPage& view) {
+  if (pdf::PageEditor* const editor = GetPageEditorInUse()) return editor->RouteEdit(view);
+  CPDFSDK_Annot* const annot = edit_mode_ == EditMode::Boxes ? nullptr : view.GetFocusAnnotIfOnPage();
+  if (!annot && edit_mode_ != EditMode::Boxes) return false;
+  return environment_.GetAnnotHandlerMgr().Forward(&IPDFSDK_AnnotHandler::IsEditing, view, annot);
+}
+
 void CPDFSDK_FormFillDoc::EndEditing() {
   EndPageEditing();
   environment_.GetHost().SetCurrentPage(nullptr);

@@ -96,6 +96,8 @@ class CPDFSDK_FormFillDoc {
     return edit_mode_ == pdf::EditMode::PathObjects || edit_mode_ == pdf::EditMode::ShadingObjects;
   }
   bool IsPageObjectTool() const { return IsPageObjectMode() || (edit_tool_ >= 5 && edit_tool_ <= 21); }
+  // Asks whatever the page is being edited with; see PageEditor::RouteEdit.
+  bool PageViewRouteEditTarget(CPDFSDK_ViewPage& view);
   // The editor that the document is open for: it gets the events. Null for annotations and forms.
   pdf::PageEditor* GetPageEditorInUse() const;
   void EndEditing();

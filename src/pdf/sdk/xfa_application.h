@@ -22,6 +22,9 @@ class CPDFXFA_App final : public IXFA_AppProvider {
   void SetXFAEngine(std::unique_ptr<IXFA_App> engine) { engine_ = std::move(engine); }
   IXFA_App* GetXFAEngine() const { return engine_.get(); }
   pdf::XfaRuntimeState CheckXFARuntime() const;
+  // Whether the application wants XFA forms. Who opens a document for it asks here.
+  void SetXFAEnabled(bool enabled) { enabled_ = enabled; }
+  bool IsXFAEnabled() const { return enabled_; }
 
   // Environments are only watched. Both return whether they did anything.
   bool AddEnvironment(const std::shared_ptr<pdf::FormEnvironment>& environment);
@@ -54,6 +57,7 @@ class CPDFXFA_App final : public IXFA_AppProvider {
   std::vector<std::weak_ptr<pdf::FormEnvironment>> environments_;
   std::u16string type_ = u"Exchange";
   std::unique_ptr<IXFA_App> engine_;
+  std::atomic<bool> enabled_ = true;
 };
 
 // The one of this process.

@@ -384,6 +384,12 @@ bool CJS_Runtime::MayTellMore() {
   return ++messages_ <= kMaxMessages;
 }
 
+bool CJS_Runtime::CheckScript(std::u16string_view script) {
+  const scripting::ScriptScope scope(*this);
+  const v8::TryCatch caught(isolate_);
+  return !v8::Script::Compile(GetScriptContext(), scripting::StringOf(script)).IsEmpty();
+}
+
 pdf::ScriptResult CJS_Runtime::SwitchOff(std::u16string_view message) {
   if (!std::exchange(is_switched_off_, true) && options_.on_switched_off) options_.on_switched_off(message);
   return {.message = std::u16string(message)};

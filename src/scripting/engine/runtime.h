@@ -68,6 +68,8 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   bool SetGlobalValue(std::string_view name, const pdf::ScriptValue& value) override;
   // Returns false once scripts are switched off, or are about to be: the engine then makes no objects either.
   bool MayRun() const { return !is_switched_off_ && !limits_->IsOut(); }
+  // Returns whether a script can be compiled. It does not run.
+  bool CheckScript(std::u16string_view script);
 
   pdf::FormEnvironment& GetEnvironment() const { return environment_; }
   // Returns the event of the innermost script that is running. Null outside scripts.

@@ -113,6 +113,13 @@ TEST_F(Scripts, ReachNativeObjects) {
   for (const auto& [script, answer] : kCases) EXPECT_EQ(Evaluate(*runtime, script), answer);
 }
 
+TEST_F(Scripts, AreCheckedWithoutRunning) {
+  const auto runtime = MakeRuntime();
+  EXPECT_TRUE(runtime->CheckScript(u"touched = 1"));
+  EXPECT_FALSE(runtime->CheckScript(u"touched = "));
+  EXPECT_EQ(Evaluate(*runtime, u"typeof touched"), u"undefined");
+}
+
 TEST_F(Scripts, DroppedObjectsAreDestroyed) {
   {
     const auto runtime = MakeRuntime({.of_run = 10});

@@ -20,6 +20,10 @@ void SectionEditCtrlHolder::OnViewClosing(CPDFSDK_ViewPage& page) {
   if (controller_) controller_->ReleasePage(&page);
 }
 
+bool SectionEditCtrlHolder::RouteEdit(CPDFSDK_ViewPage& page) {
+  return controller_ && controller_->HasModifiedSections(&page);
+}
+
 std::shared_ptr<void> SectionEditCtrlHolder::Suspend(CPDFSDK_ViewPage& page) {
   return controller_ ? controller_->SuspendPage(page) : nullptr;
 }

@@ -26,6 +26,7 @@ class SectionEditCtrlHolder final : public pdf::PageEditor {
             const CJXQPDF_RenderOptions& options) override;
   void EndEditing(CPDFSDK_ViewPage& page) override;
   void OnViewClosing(CPDFSDK_ViewPage& page) override;
+  bool RouteEdit(CPDFSDK_ViewPage& page) override;
   std::shared_ptr<void> Suspend(CPDFSDK_ViewPage& page) override;
   void Resume(CPDFSDK_ViewPage& page, const std::shared_ptr<void>& suspended) override;
 
