@@ -80,6 +80,21 @@ TEST(SectionEdit, ReportsWhatSelectedWordsHaveInCommon) {
   }
 }
 
+TEST(SectionEdit, ReplacesMatchAfterMatchInARectangle) {
+  TypedSection typed;
+  ASSERT_TRUE(typed.section.InsertText(u"one ox"));
+  const CJXQPDF_PageSectionEdit::Words more = typed.section.GetWords(/*selected_only=*/false);
+  typed.section.AppendSectionText(more, {}, {}, /*clear_first=*/false, /*notify=*/true);
+  EXPECT_EQ(typed.Text(), u"one oxone ox");
+  CJXQPVT_WordPlace start = typed.section.GetEdit().GetVariableText().GetBeginWordPlace();
+  const CJXQ_FloatRect below{50, 300, 350, 400}, upside_down{300, 50, 500, 350};
+  EXPECT_FALSE(typed.section.FindTextInRect(start, below, u"o", u"oo", 0));
+  int replaced = 0;
+  while (replaced < 9 && typed.section.FindTextInRect(start, upside_down, u"o", u"oo", 0)) ++replaced;
+  EXPECT_EQ(replaced, 4);
+  EXPECT_EQ(typed.Text(), u"oone ooxoone oox");
+}
+
 // Nobody has to leave the text to see what a button has done.
 TEST(SectionEdit, ShowsBoldWideAndSpacedTextWhileItIsEdited) {
   struct Ink {

@@ -6,6 +6,7 @@
 #include <map>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/section/text_converter.h"
 #include "editors/text/text_command.h"
 #include "pdf/interaction/font_survey.h"
 #include "pdf/page/page.h"
@@ -102,6 +103,20 @@ TEST(TextEditor, TypedTextReachesThePageAndCanBeTakenBack) {
   }
   session.editor().DeselectHandle(block, false);
   EXPECT_EQ(TextSession::TextOf(session.view), u"First words|Secondly|Third line|");
+}
+
+TEST(TextEditor, TheWordsOfABlockCanBeReadWithoutOpeningIt) {
+  TextSession session;
+  const auto* const block = CJXQPDF_TextEditor::AsTextHandle(session.Block(u"First"));
+  CJXQPDF_SectionTextConverter converter(session.sdk().FormFillGetOrCreateFontMap());
+  const auto section = converter.CreateSectionEdit(session.view, block->GetObjectRect());
+  const auto words = converter.BuildSectionWords(block->GetTextBoxRecord(), *section);
+  ASSERT_TRUE(words);
+  std::u16string text;
+  for (const CJXQPVT_Word& word : *words) text += word.character;
+  EXPECT_EQ(text, u"First words\n\r");
+  EXPECT_NEAR((*words)[0].props.font_size, 12, 0.01);
+  EXPECT_TRUE(session.HasItsFirstObjects());
 }
 
 // An application may know better than a font which letters its codes show.

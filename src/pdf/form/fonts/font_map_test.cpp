@@ -81,11 +81,12 @@ TEST(FontMap, TakesTheFontThatItsFieldHasNow) {
   const int polish = fonts.GetCharFontIndex(U'ź', FontCharset::kDefault, 0);
   const pdf::FontPtr added = fonts.GetFontByIndex(polish);
   for (const auto& [key, name] :
-       {std::pair("Cour", "Courier"), {"ZaDb", "ZapfDingbats"}, {"Odd", "Helvetica"}}) {
+       {std::pair("Cour", "Courier"), {"ZaDb", "ZapfDingbats"}, {"Helv", "Helvetica"}}) {
     widget->SetStringFor("DA", "/" + std::string(key) + " 0 Tf");
     fonts.UpdateDefaultFont();
     EXPECT_EQ(fonts.GetFontByIndex(0)->GetBaseFont(), name);
     EXPECT_EQ(fonts.GetFontByIndex(polish), added);
+    EXPECT_EQ(fonts.GetFontAlias(0), key);
   }
 }
 

@@ -186,6 +186,7 @@ void CPWL_FontMap::SetFirstEntry(const FontPtr& font, FontCharset charset, std::
   if (entries_.empty()) {
     AddEntry(font, charset, alias);
   } else if (font && entries_[0].font != font) {
+    entries_[0].alias.clear();  // the new font may have the same
     entries_[0] = NewEntry(font, charset, alias);
   }
 }
