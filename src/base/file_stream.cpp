@@ -57,7 +57,7 @@ bool CJXQ_CRTFileStream::Open(const std::string& path, base::OpenMode mode) {
 
   struct stat status {};
   if (fstat(descriptor_, &status) != 0 || !S_ISREG(status.st_mode)) {
-    Close();
+    CloseKeepPosition();
     errno = S_ISDIR(status.st_mode) ? EISDIR : ESPIPE;
     return false;
   }
@@ -90,6 +90,25 @@ void CJXQ_CRTFileStream::Close() {
   digests_.clear();
   has_seen_all_ = true;
   has_changed_ = false;
+}
+
+bool CJXQ_CRTFileStream::CloseKeepPosition() {
+  if (descriptor_ < 0) return false;
+  close(descriptor_);
+  descriptor_ = -1;
+  return true;
+}
+
+// What was read of the file before still has to stand there.
+bool CJXQ_CRTFileStream::ReopenPath(const std::string& path) {
+  const std::optional<Times> unchanged_since = unchanged_since_;
+  const int64_t size = size_;
+  if (!Open(path, base::OpenMode::Read)) return false;
+  const std::lock_guard lock(mutex_);
+  // Another file may have the same times, so that only its content tells.
+  if (unchanged_since) unchanged_since_ = {unchanged_since->content, {}};
+  if (size_ != size) has_changed_ = true;
+  return true;
 }
 
 bool CJXQ_CRTFileStream::Flush() { return fdatasync(descriptor_) == 0; }
@@ -142,6 +161,16 @@ bool CJXQ_CRTFileStream::IsAt(const std::string& path) const {
          here.st_ino == there.st_ino;
 }
 
+std::optional<base::FileTimes> CJXQ_CRTFileStream::GetFileTimes() const {
+  struct statx status {};
+  if (statx(descriptor_, "", AT_EMPTY_PATH, STATX_BTIME | STATX_ATIME | STATX_MTIME, &status) != 0)
+    return std::nullopt;
+  const bool knows_birth = status.stx_mask & STATX_BTIME;
+  return base::FileTimes{.created = (knows_birth ? status.stx_btime : status.stx_mtime).tv_sec,
+                         .accessed = status.stx_atime.tv_sec,
+                         .written = status.stx_mtime.tv_sec};
+}
+
 bool CJXQ_CRTFileStream::ReadSource(base::MutableByteSpan buffer, int64_t offset) const {
   if (TransferAll(pread, descriptor_, buffer, offset)) {
     Note(buffer, offset);
@@ -167,7 +196,16 @@ std::shared_ptr<IJXQ_FileRead> CreateFileReadFromPath(const std::string& path) {
   return CreateFileStreamFromPath(path, base::OpenMode::Read);
 }
 
+std::shared_ptr<IJXQ_FileWrite> CreateFileWriteFromPath(const std::string& path) {
+  return CreateFileStreamFromPath(path, base::OpenMode::Replace);
+}
+
 bool DeleteFilePath(const std::string& path) { return IsUsablePath(path) && unlink(path.c_str()) == 0; }
+
+bool FileExistsW(const std::string& path) {
+  struct stat status {};
+  return IsUsablePath(path) && stat(path.c_str(), &status) == 0 && !S_ISDIR(status.st_mode);
+}
 
 namespace base {
 namespace {

@@ -28,6 +28,11 @@ enum class OpenMode {
   Replace,  // made or emptied
 };
 
+// Seconds since 1970.
+struct FileTimes {
+  int64_t created = 0, accessed = 0, written = 0;
+};
+
 }  // namespace base
 
 // A stream over an open file.
@@ -45,7 +50,11 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
   bool GiveName(const std::string& path) const;
   bool IsOpen() const { return descriptor_ >= 0; }
 
+  // Forgets the file wholly: the next one is another.
   void Close();
+  bool CloseKeepPosition() override;
+  // The file is only read from now on.
+  bool ReopenPath(const std::string& path) override;
 
   bool Flush() override;
   bool Truncate(int64_t size);
@@ -55,6 +64,8 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
   bool IsAt(const std::string& path) const;
   // Its owner and permissions become those of another one, as far as this process may decide that.
   void TakeRightsOf(const struct stat& other) const;
+  // Returns nothing while no file is open.
+  std::optional<base::FileTimes> GetFileTimes() const;
 
  private:
   int64_t SourceSize() const override { return size_; }
@@ -80,8 +91,11 @@ class CJXQ_CRTFileStream final : public IJXQ_FileStream {
 // Returns null on failure, with errno telling why.
 std::shared_ptr<CJXQ_CRTFileStream> CreateFileStreamFromPath(const std::string& path, base::OpenMode mode);
 std::shared_ptr<IJXQ_FileRead> CreateFileReadFromPath(const std::string& path);
+std::shared_ptr<IJXQ_FileWrite> CreateFileWriteFromPath(const std::string& path);
 
 bool DeleteFilePath(const std::string& path);
+// Returns false for a folder.
+bool FileExistsW(const std::string& path);
 
 namespace base {
 

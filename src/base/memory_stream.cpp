@@ -6,6 +6,11 @@
 
 #include "base/limits.h"
 
+void CJXQ_MemoryStream::AttachBuffer(base::Bytes bytes) {
+  Rewind();
+  bytes_ = std::move(bytes);
+}
+
 base::Bytes CJXQ_MemoryStream::DetachBuffer() {
   Rewind();
   return std::exchange(bytes_, {});

@@ -12,7 +12,10 @@ class CJXQ_MemoryStream final : public IJXQ_FileStream {
 
   base::ByteSpan GetBuffer() const { return bytes_; }
 
-  // The stream starts anew at position 0.
+  void EstimateSize(size_t size) { bytes_.reserve(size); }
+
+  // Both start anew at position 0, without a window.
+  void AttachBuffer(base::Bytes bytes);
   base::Bytes DetachBuffer();
 
   bool Flush() override { return true; }

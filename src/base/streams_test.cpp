@@ -32,11 +32,47 @@ TEST(Streams, FileAndMemoryBehaveAlike) {
     EXPECT_FALSE(stream->ReadBlockAt(three, -1));
     EXPECT_FALSE(stream->WriteBlockAt(three, INT64_MAX - 1));
 
-    EXPECT_TRUE(stream->WriteBlockAt(AsBytes("x"), 7));
-    EXPECT_EQ(ReadOn(*stream, 8), "0123456x");
-    EXPECT_EQ(ReadOn(*stream, 8), "89");
+    EXPECT_FALSE(stream->SetRange(6, 5));
+    ASSERT_TRUE(stream->SetRange(6, 3));
+    EXPECT_TRUE(stream->WriteBlockAt(AsBytes("x"), 1));
+    EXPECT_FALSE(stream->ReadBlockAt(three, 1));
+    EXPECT_EQ(ReadOn(*stream, 2), "6x");
+    EXPECT_EQ(ReadOn(*stream, 2), "8");
     EXPECT_TRUE(stream->IsEOF());
+    stream->ClearRange();
+    EXPECT_EQ(ReadOn(*stream, 5), "9");
   }
+}
+
+TEST(FileStream, GoesOnInItsFileOrACopy) {
+  const test::ScratchFolder folder;
+  for (const char* name : {"a", "copy"}) test::WriteFile(folder.Path(name), "abcd");
+  test::WriteFile(folder.Path("other"), "ABCD");
+  test::WriteFile(folder.Path("longer"), "abcde");
+  const std::shared_ptr<IJXQ_FileRead> file = CreateFileReadFromPath(folder.Path("a"));
+  ASSERT_TRUE(file->SetRange(1, 3));
+  EXPECT_EQ(ReadOn(*file, 1), "b");
+  ASSERT_TRUE(file->CloseKeepPosition());
+  EXPECT_FALSE(file->CloseKeepPosition());
+  for (const char* unusable : {"missing", ""}) EXPECT_FALSE(file->ReopenPath(folder.Path(unusable)));
+  ASSERT_TRUE(file->ReopenPath(folder.Path("a")));
+  EXPECT_EQ(ReadOn(*file, 1), "c");
+  ASSERT_TRUE(file->SwitchPath(folder.Path("copy")));
+  EXPECT_EQ(ReadOn(*file, 1), "d");
+  EXPECT_TRUE(file->IsIntact());
+
+  for (const char* changed : {"other", "longer"}) {
+    const std::shared_ptr<IJXQ_FileRead> moved = CreateFileReadFromPath(folder.Path("a"));
+    EXPECT_EQ(ReadOn(*moved, 4), "abcd");
+    ASSERT_TRUE(moved->SwitchPath(folder.Path(changed)));
+    EXPECT_FALSE(moved->IsIntact()) << changed;
+  }
+
+  ASSERT_TRUE(file->CloseKeepPosition());
+  uint8_t byte[1];
+  EXPECT_FALSE(file->ReadBlockAt(byte, 0));
+  ASSERT_TRUE(file->ReopenPath(folder.Path("a")));
+  EXPECT_FALSE(file->IsIntact()) << "something was missed while it was closed";
 }
 
 TEST(FileStream, KnowsWhenWhatWasReadNoLongerStandsThere) {
