@@ -22,6 +22,10 @@ const IJXQ_HostFaxCodec* GetFaxModule(const IJXQ_HostModule* module) {
   return HasCodecs(module) ? &module->codecs->fax : nullptr;
 }
 
+const IJXQ_HostDctCodec* GetJpegModule(const IJXQ_HostModule* module) {
+  return HasCodecs(module) ? &module->codecs->dct : nullptr;
+}
+
 const IJXQ_HostFlateCodec* GetFlateModule(const IJXQ_HostModule* module) {
   return HasCodecs(module) ? &module->codecs->flate : nullptr;
 }

@@ -17,6 +17,7 @@ class HexDecoder {
 
   size_t Decode(base::ByteSpan input, base::Bytes& output);
   void Finish(base::Bytes& output);
+  bool HasEnded() const { return ended_; }
 
  private:
   StrayBytes stray_bytes_;
@@ -30,6 +31,7 @@ class Ascii85Decoder {
 
   size_t Decode(base::ByteSpan input, base::Bytes& output);
   void Finish(base::Bytes& output);
+  bool HasEnded() const { return state_ == State::Ended; }
 
  private:
   enum class State { Digits, Closing, Ended };

@@ -3,6 +3,7 @@
 #include <map>
 #include <random>
 
+#include "pdf/core/filters/data_filter.h"
 #include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/filters/flate_writer.h"
 #include "services/host_codecs.h"
@@ -29,6 +30,15 @@ std::optional<std::string> DecodeWhole(const std::string& entries, std::string_v
   const auto decoded = DecodeStreamData(AsBytes(data), *test::ParseDictionary("<<" + entries + ">>"));
   if (!decoded) return std::nullopt;
   return std::string(decoded->data ? AsText(*decoded->data) : data);
+}
+
+std::string DecodeInPieces(const std::string& entries, std::string_view data, size_t piece_size) {
+  const auto chain = CreateFilterChain(*test::ParseDictionary("<<" + entries + ">>"));
+  base::Bytes output;
+  for (size_t at = 0; at < data.size(); at += piece_size)
+    chain->Input(AsBytes(data.substr(at, piece_size)), output);
+  chain->Finish(output);
+  return std::string(AsText(output));
 }
 
 std::string DecodeWithMutool(const std::string& entries, std::string_view data) {
@@ -140,6 +150,7 @@ TEST(Filters, LzwWidensItsCodesAtTheRightMoment) {
     const std::string data = EncodeLzw(text, early);
     ASSERT_TRUE(DecodeWithMutool(entries, data) == text);
     EXPECT_TRUE(DecodeWhole(entries, data) == text);
+    EXPECT_TRUE(DecodeInPieces(entries, data, 7) == text);
   }
 }
 
@@ -159,6 +170,7 @@ TEST(Filters, PredictorsAgreeWithMutoolOnEveryPath) {
 
       const std::string expected = DecodeWithMutool(entries, data);
       EXPECT_TRUE(DecodeWhole(entries, data) == expected);
+      EXPECT_TRUE(DecodeInPieces(entries, data, 5) == expected);
 
       // An image whose rows are not those of the predictor; data with a damaged end takes the slow way.
       const std::string longer = Deflated(stored + Noise(900, 256));
@@ -212,6 +224,7 @@ TEST(Filters, FaxReadsWhatGhostscriptWrites) {
     for (int y = 0; y < kFaxRows; ++y) image += AsText(rows->GetScanline(y));
     EXPECT_TRUE(image == picture);
     EXPECT_EQ(rows->GetConsumedSize(), data.size());
+    EXPECT_TRUE(DecodeInPieces("/Filter/CCITTFaxDecode/DecodeParms" + parameters, data, 33) == picture);
   }
 }
 
@@ -224,7 +237,38 @@ TEST(Filters, PiecesAreWrittenAsOneStream) {
     ASSERT_TRUE(writer.Write(AsBytes(piece)));
   ASSERT_TRUE(writer.Finish());
 
-  EXPECT_TRUE(DecodeWhole("/Filter/FlateDecode", AsText(writer.TakeOutput())) == text);
+  const auto stream = test::ParseStream("<</Filter/FlateDecode>>", AsText(writer.TakeOutput()));
+  const auto filter = CreateStreamFilter(*stream, /*raw=*/false);
+  std::string read;
+  std::array<uint8_t, 999> block;
+  while (const size_t count = filter->ReadBlock(block)) read += AsText(std::span(block).first(count));
+  EXPECT_TRUE(read == text);
+}
+
+TEST(Filters, PiecewiseDecodingStopsWhereTheDataEnd) {
+  struct Case {
+    const char* filters;
+    std::string data, output;
+  };
+  const Case cases[] = {
+      {"/AHx", "4a 6x 50", "J`"},  // a stray byte ends the data
+      {"[/A85/RunLengthDecode]", "!b#PJJ,~> and more", "abc"},
+      {"[/Fl/AHx]", Deflated("4a6b>7070") + "rest", "Jk"},
+      {"[/JPXDecode/AHx]", "4a>", "J"},  // which is left out
+      {"/LZWDecode", "\x80\x0B\x60\x50\x22\x0C\x0C\x85\x01 EI", "-----A---B"},
+      {"/RunLengthDecode", "\x01xy\xFEz\x80 EI", "xyzzz"},
+      {"/FlateDecode", "no zlib data", ""},
+      {"/AHx", "", ""},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.filters);
+    EXPECT_EQ(DecodeInPieces("/Filter"s + c.filters, c.data, 1), c.output);
+    const auto stream = test::ParseStream("<</Filter"s + c.filters + ">>", c.data);
+    base::Bytes block(100);
+    block.resize(CreateStreamFilter(*stream, /*raw=*/false)->ReadBlock(block));
+    EXPECT_EQ(AsText(block), c.output);
+  }
+  EXPECT_FALSE(CreateDataFilter("LZWDecode", test::ParseDictionary("<</Predictor 12/Columns 0>>").get()));
 }
 
 }  // namespace

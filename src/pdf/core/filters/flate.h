@@ -36,6 +36,7 @@ class Inflater {
   // Takes from the front of `input` and returns how much it wrote: less than fits only if the input is
   // used up or the data has ended.
   size_t Read(base::ByteSpan& input, base::MutableByteSpan output);
+  bool HasEnded() const { return ended_; }
   // Returns whether all was read, with the checksum behind it, and nothing was damaged.
   bool IsComplete() const { return is_complete_; }
 

@@ -14,6 +14,7 @@ class LzwDecoder {
   // Appends to `output` and returns how much input it took: less than all only at the end of the data,
   // or when the output has outgrown our limit.
   size_t Decode(base::ByteSpan input, base::Bytes& output);
+  bool HasEnded() const { return ended_; }
 
  private:
   static constexpr unsigned kCodeCount = 4096;
