@@ -95,3 +95,20 @@ CJXQ_FloatRect CJXQ_PathData::GetStrokeBoundingBox(float line_width, float /*mit
   }
   return box;
 }
+
+CJXQ_FloatRect CJXQ_PathData::GetEndpointBoundingBox(float width) const {
+  if (empty()) return {};
+  CJXQ_FloatRect box = kNothingYet;
+  const auto add = [&](size_t index) { box.UpdateRect(points_[index].x, points_[index].y); };
+  for (size_t i = 0; i < size(); ++i) {
+    if (points_[i].kind == PointKind::Move) {
+      add(i);
+      continue;
+    }
+    if (i + 2 < size() && points_[i + 2].kind == PointKind::Bezier) add(i += 2);
+    if (i + 1 == size() || i + 3 == size() || points_[i + 1].kind == PointKind::Move) add(i);
+  }
+  box.Normalize();
+  box.Inflate(width, width);
+  return box;
+}

@@ -59,6 +59,9 @@ class CJXQ_PathData {
   CJXQ_FloatRect GetBoundingBox() const;
   // A generous box around the stroke, caps and miters included.
   CJXQ_FloatRect GetStrokeBoundingBox(float line_width, float miter_limit) const;
+  // The box of the points where figures and curves start and end, grown by `width`; all zeros for an empty
+  // path. Corners between straight lines do not count.
+  CJXQ_FloatRect GetEndpointBoundingBox(float width) const;
 
   bool IsRect() const;
   // The rectangle that the path becomes under the matrix, if its sides then run along the axes.

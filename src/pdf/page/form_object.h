@@ -9,6 +9,7 @@
 class CJXQPDF_FormObject final : public CJXQPDF_PageObject {
  public:
   CJXQPDF_FormObject() : CJXQPDF_PageObject(pdf::PageObjectType::Form) {}
+  ~CJXQPDF_FormObject() override { ReportEnd(); }
 
   void Transform(const CJXQ_Matrix& by) override;
   CJXQPDF_Stream* GetSourceStream() const override;

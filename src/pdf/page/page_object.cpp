@@ -1,5 +1,7 @@
 #include "pdf/page/page_object.h"
 
+#include "pdf/core/objects/object.h"
+#include "pdf/page/color/pattern.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/path_object.h"
@@ -25,6 +27,15 @@ std::unique_ptr<CJXQPDF_PageObject> CJXQPDF_PageObject::CreatePageObject(PageObj
 }
 
 CJXQPDF_PageObject::~CJXQPDF_PageObject() = default;
+
+void CJXQPDF_PageObject::SetDestroyCallback(DestroyCallback callback) {
+  destroy_callback_ = callback ? std::make_unique<DestroyCallback>(std::move(callback)) : nullptr;
+}
+
+void CJXQPDF_PageObject::CallDestroyCallback() {
+  const std::unique_ptr<DestroyCallback> callback = std::move(destroy_callback_);
+  (*callback)(*this);
+}
 
 CJXQPDF_TextObject* CJXQPDF_PageObject::AsText() {
   return IsText() ? static_cast<CJXQPDF_TextObject*>(this) : nullptr;
@@ -55,6 +66,12 @@ const CJXQPDF_ShadingObject* CJXQPDF_PageObject::AsShading() const {
 }
 const CJXQPDF_FormObject* CJXQPDF_PageObject::AsForm() const {
   return IsForm() ? static_cast<const CJXQPDF_FormObject*>(this) : nullptr;
+}
+
+const CJXQPDF_Object* CJXQPDF_PageObject::GetResource() const {
+  if (!IsShading()) return GetSourceStream();
+  const CJXQPDF_ShadingPattern* const pattern = AsShading()->shading.get();
+  return pattern ? pattern->shading_object() : nullptr;
 }
 
 std::unique_ptr<CJXQPDF_PageObject> CJXQPDF_PageObject::Clone() const {

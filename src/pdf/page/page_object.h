@@ -22,6 +22,8 @@ enum class PageObjectType : std::uint8_t { Text = 1, Path = 2, Image = 3, Shadin
 // object other than by Transform calls RecalcBBox.
 class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
  public:
+  using DestroyCallback = std::function<void(CJXQPDF_PageObject&)>;
+
   static std::unique_ptr<CJXQPDF_PageObject> CreatePageObject(pdf::PageObjectType type);
 
   CJXQPDF_PageObject(const CJXQPDF_PageObject&) = delete;
@@ -55,6 +57,8 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
   virtual void Transform(const CJXQ_Matrix& matrix) = 0;
   // The stream of a form or an image.
   virtual CJXQPDF_Stream* GetSourceStream() const { return nullptr; }
+  // Returns that stream, or a shading's dictionary or stream; null for other kinds.
+  const CJXQPDF_Object* GetResource() const;
   // Returns the width (x) and height (y) of what the object's matrix is applied to.
   virtual CJXQ_PointF GetScale() const { return {1, 1}; }
   // Returns null for text, which has GetTextMatrix.
@@ -78,6 +82,9 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
 
   bool IsVisible() const { return visible_; }
   void SetVisible(bool visible) { visible_ = visible; }
+  // The callback is called once, when the object ends, whoever owns it then. The object is still whole, but
+  // already in no list. Copies don't take it over.
+  void SetDestroyCallback(DestroyCallback callback);
 
   // Decorations that their producer marked as no part of the reading content.
   bool IsBackgroundArtifact() const;
@@ -93,11 +100,17 @@ class CJXQPDF_PageObject : public CJXQPDF_GraphicStates {
   // Copies what is the kind's own; `other` is of the same kind.
   virtual void CopyFrom(const CJXQPDF_PageObject& other) = 0;
   void ForgetPaintedBox() { painted_box_.reset(); }
+  // Each kind calls this first in its destructor.
+  void ReportEnd() {
+    if (destroy_callback_) CallDestroyCallback();
+  }
 
  private:
   virtual CJXQ_FloatRect MeasurePaintedBox() const { return {}; }
+  void CallDestroyCallback();
 
   mutable std::optional<CJXQ_FloatRect> painted_box_ = CJXQ_FloatRect();
+  std::unique_ptr<DestroyCallback> destroy_callback_;  // rare, so kept out of line
   const pdf::PageObjectType type_;
   bool visible_ = true;
 };

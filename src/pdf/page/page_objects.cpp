@@ -1,8 +1,11 @@
 #include "pdf/page/page_objects.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
+#include "pdf/core/objects/removed_objects.h"
 #include "pdf/page/content/content_parser.h"
 
 CJXQPDF_PageObjects::CJXQPDF_PageObjects() = default;
@@ -13,8 +16,10 @@ void CJXQPDF_PageObjects::ClearContent() {
   parser_.reset();
   parse_state_ = pdf::ParseState::NotParsed;
   completely_parsed_ = has_lost_content_ = false;
+  object_index_.clear();
   ForgetPlaces();
-  objects_.clear();
+  // A destroy callback that looks at the list finds it empty, not full of holes.
+  for (auto& object : std::exchange(objects_, {})) object.reset();
 }
 
 void CJXQPDF_PageObjects::BeginParsing(std::unique_ptr<CJXQPDF_ContentParser> parser) {
@@ -77,6 +82,9 @@ CJXQ_FloatRect CJXQPDF_PageObjects::CalcBoundingBox() const {
 CJXQPDF_PageObject& CJXQPDF_PageObjects::InsertObject(size_t index,
                                                       std::unique_ptr<CJXQPDF_PageObject> object) {
   ForgetPlaces();
+  // A deleted object that comes back needs again what it had given up.
+  if (const CJXQPDF_Object* const resource = document_ ? object->GetResource() : nullptr)
+    document_->GetService<pdf::RemovedObjects>().SetResourceExcluded(*resource, false);
   const auto offset = static_cast<std::ptrdiff_t>(std::min(index, objects_.size()));
   return **objects_.insert(objects_.begin() + offset, std::move(object));
 }
@@ -86,5 +94,6 @@ std::unique_ptr<CJXQPDF_PageObject> CJXQPDF_PageObjects::RemoveObject(size_t ind
   ForgetPlaces();
   std::unique_ptr<CJXQPDF_PageObject> object = std::move(objects_[index]);
   objects_.erase(objects_.begin() + static_cast<std::ptrdiff_t>(index));
+  UnregisterObject(object.get());
   return object;
 }

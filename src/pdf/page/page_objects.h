@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "base/geometry.h"
@@ -91,6 +92,13 @@ class CJXQPDF_PageObjects {
   // Returns null beyond the end.
   std::unique_ptr<CJXQPDF_PageObject> RemoveObject(std::size_t index);
 
+  // The index names objects of the list that are shown, but left out when the content is written again. An
+  // object that is removed leaves the index too.
+  void RegisterObject(const CJXQPDF_PageObject* object) { object_index_.insert(object); }
+  void UnregisterObject(const CJXQPDF_PageObject* object) { object_index_.erase(object); }
+  bool IsObjectInIndex(const CJXQPDF_PageObject* object) const { return object_index_.contains(object); }
+  void ClearObjectIndex() { object_index_.clear(); }
+
  protected:
   void LoadTransparencyInfo();
   void BeginParsing(std::unique_ptr<CJXQPDF_ContentParser> parser);
@@ -119,4 +127,5 @@ class CJXQPDF_PageObjects {
   mutable std::unordered_map<const CJXQPDF_PageObject*, std::size_t> places_;
   mutable std::size_t steps_of_search_ = 0;
   std::unique_ptr<CJXQPDF_ContentParser> parser_;  // while the state is Parsing
+  std::unordered_set<const CJXQPDF_PageObject*> object_index_;
 };

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "pdf/page/form_object.h"
+#include "pdf/page/path_object.h"
 #include "testing/test_content.h"
 
 namespace {
@@ -56,6 +57,23 @@ TEST(Page, MakesItsObjectsAnewOnlyWhenAsked) {
   page->ParseContent({}, /*reparse=*/true);
   EXPECT_TRUE(page[0].IsVisible());
   EXPECT_EQ(page.size(), 2);
+}
+
+TEST(Page, TellsOnceThatAnObjectEnds) {
+  test::TestContent page("0 0 1 1 re f 0 0 2 2 re f 0 0 3 3 re f");
+  std::vector<float> ended;
+  for (const auto& object : page->GetObjects()) {
+    object->SetDestroyCallback([&](CJXQPDF_PageObject& going) {
+      EXPECT_FALSE(page->GetObjectIndex(&going));
+      ended.push_back(going.AsPath()->GetBBox().right);
+    });
+  }
+  page->GetObjectAtIndex(1)->Clone().reset();
+  std::unique_ptr<CJXQPDF_PageObject> removed = page->RemoveObject(1);
+  EXPECT_TRUE(ended.empty());
+  removed.reset();
+  page->ParseContent({}, /*reparse=*/true);
+  EXPECT_EQ(ended, (std::vector<float>{2, 1, 3}));
 }
 
 TEST(Page, FindsItsObjectsAfterManySearchesAndChanges) {

@@ -34,4 +34,7 @@ class CJXQPDF_Path : public base::SharedRecord<CJXQ_PathData> {
   bool PointInFill(CJXQ_PointF point, pdf::FillRule rule, const CJXQ_Matrix* matrix = nullptr) const;
   // Returns whether the outline passes through an edge of `rect`. The line width plays no part.
   bool OutlineIntersectsRect(const CJXQ_FloatRect& rect, const CJXQ_Matrix* matrix = nullptr) const;
+  // Returns whether the outline or the filled area touches `rect`.
+  bool IntersectsRect(const CJXQ_FloatRect& rect, pdf::FillRule rule,
+                      const CJXQ_Matrix* matrix = nullptr) const;
 };

@@ -133,3 +133,14 @@ bool CJXQPDF_Path::OutlineIntersectsRect(const CJXQ_FloatRect& rect, const CJXQ_
       [&](const CJXQ_BezierSegment& curve) { crosses = crosses || BezierCrossesRect(curve, rect); });
   return crosses;
 }
+
+bool CJXQPDF_Path::IntersectsRect(const CJXQ_FloatRect& rect, pdf::FillRule rule,
+                                  const CJXQ_Matrix* matrix) const {
+  if (rect.IsEmpty()) return false;
+  for (int i = 0; i < std::ssize(GetPoints()); ++i) {
+    const CJXQ_PathPoint point = GetPoint(i, matrix);
+    const bool starts_figure = i == 0 || point.kind == pdf::PointKind::Move;
+    if (starts_figure && rect.ContainsPoint(point.x, point.y)) return true;
+  }
+  return OutlineIntersectsRect(rect, matrix) || PointInFill(rect.Center(), rule, matrix);
+}

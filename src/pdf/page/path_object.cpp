@@ -41,6 +41,12 @@ void CJXQPDF_PathObject::CalcBoundingBox() {
                                      : BoxOfFillOrHairline(*this));
 }
 
+void CJXQPDF_PathObject::CalcBoundingBoxByWidth() {
+  if (path.IsNull()) return;
+  SetPaintedBox(HasWideStroke(*this) ? matrix.TransformRect(path->GetEndpointBoundingBox(StrokeWidth(*this)))
+                                     : BoxOfFillOrHairline(*this));
+}
+
 void CJXQPDF_PathObject::CopyFrom(const CJXQPDF_PageObject& other) {
   const CJXQPDF_PathObject& source = *other.AsPath();
   path = source.path;

@@ -7,6 +7,7 @@
 class CJXQPDF_PathObject final : public CJXQPDF_PageObject {
  public:
   CJXQPDF_PathObject() : CJXQPDF_PageObject(pdf::PageObjectType::Path) {}
+  ~CJXQPDF_PathObject() override { ReportEnd(); }
 
   void Transform(const CJXQ_Matrix& by) override;
   const CJXQ_Matrix* GetMatrix() const override { return &matrix; }
@@ -14,6 +15,8 @@ class CJXQPDF_PathObject final : public CJXQPDF_PageObject {
 
   // Sets the painted box, with the stroke's width and miter tips. A hairline counts as one unit wide.
   void CalcBoundingBox();
+  // Sets it too, but a stroke reaches a whole line width beyond the ends of its figures and curves.
+  void CalcBoundingBoxByWidth();
 
   bool IsFilled() const { return fill_rule != pdf::FillRule::None; }
 

@@ -56,30 +56,45 @@ TEST(Path, KnowsWhichPointsItFills) {
   }
 }
 
-TEST(Path, KnowsWhetherItsOutlineCrossesARectangle) {
+TEST(PathObject, BoxByWidthReachesAWholeLineWidthBeyondTheEnds) {
+  const std::pair<const char*, CJXQ_FloatRect> cases[] = {
+      {"0 0 m 10 0 l S", {-2, 12, -2, 2}},
+      {"0 0 10 20 re S", {-2, 12, -2, 22}},
+      {"0 0 m 0 40 10 40 10 5 c S", {-2, 12, -2, 7}},
+      {"0 0 10 20 re f", {0, 10, 0, 20}},
+  };
+  for (const auto& [content, expected] : cases) {
+    const test::TestContent page("2 w " + std::string(content));
+    page.Path(0).CalcBoundingBoxByWidth();
+    EXPECT_EQ(page[0].GetPaintedBox(), expected) << content;
+  }
+}
+
+TEST(Path, KnowsWhetherItMeetsARectangle) {
   const CJXQ_Matrix shift{1, 0, 0, 1, 100, 0};
   const CJXQ_FloatRect rect{110, 120, 10, 20};
   struct Case {
     const char* path;
-    bool crosses;
+    bool crosses, touches;
   };
   const Case cases[] = {
-      {"0 15 m 30 16 l", true},
-      {"15 0 m 15 30 l", true},
-      {"0 19 m 19 0 l", false},  // past a corner
-      {"12 12 m 18 18 l", false},
-      {"0 0 30 30 re", false},
-      {"0 12 m 10 18 20 18 30 12 c 30 -50 l 0 -50 l h", true},
-      {"0 0 m 0 12 30 12 30 0 c", false},  // only its control points reach up
+      {"0 15 m 30 16 l", true, true},
+      {"15 0 m 15 30 l", true, true},
+      {"0 19 m 19 0 l", false, false},  // past a corner
+      {"12 12 m 18 18 l", false, true},
+      {"0 0 30 30 re", false, true},
+      {"0 12 m 10 18 20 18 30 12 c 30 -50 l 0 -50 l h", true, true},
+      {"0 0 m 0 12 30 12 30 0 c", false, false},  // only its control points reach up
   };
   for (const Case& c : cases) {
     EXPECT_EQ(PathOf(c.path).OutlineIntersectsRect(rect, &shift), c.crosses) << c.path;
+    EXPECT_EQ(PathOf(c.path).IntersectsRect(rect, FillRule::Winding, &shift), c.touches) << c.path;
   }
 }
 
 TEST(Path, CurvesThatAreNoNumbersAreNotHalvedForEver) {
   const CJXQ_Matrix broken{NAN, 0, 0, NAN, 0, 0};
-  EXPECT_FALSE(PathOf("0 0 m 0 40 10 40 10 0 c").OutlineIntersectsRect({0, 9, 0, 9}, &broken));
+  EXPECT_FALSE(PathOf("0 0 m 0 40 10 40 10 0 c").IntersectsRect({0, 9, 0, 9}, FillRule::Winding, &broken));
 }
 
 }  // namespace

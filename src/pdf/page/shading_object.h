@@ -10,6 +10,7 @@ class CJXQPDF_ShadingPattern;
 class CJXQPDF_ShadingObject final : public CJXQPDF_PageObject {
  public:
   CJXQPDF_ShadingObject() : CJXQPDF_PageObject(pdf::PageObjectType::Shading) {}
+  ~CJXQPDF_ShadingObject() override { ReportEnd(); }
 
   // Moves the clip too, since that is the shading's shape.
   void Transform(const CJXQ_Matrix& by) override;

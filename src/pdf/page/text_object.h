@@ -81,6 +81,7 @@ struct CJXQPDF_TextStyleInfo {
 class CJXQPDF_TextObject final : public CJXQPDF_PageObject {
  public:
   CJXQPDF_TextObject() : CJXQPDF_PageObject(pdf::PageObjectType::Text) {}
+  ~CJXQPDF_TextObject() override { ReportEnd(); }
 
   void Transform(const CJXQ_Matrix& matrix) override;
   CJXQ_FloatRect GetBBox(const CJXQ_Matrix* matrix = nullptr) const override;

@@ -120,7 +120,7 @@ class FormUpdates {
 
   bool AddChangedFormsOf(const CJXQPDF_PageObjects& owner) {
     for (const auto& object : owner.GetObjects()) {
-      if (!IsWritableForm(*object)) continue;
+      if (!IsWritableForm(*object) || owner.IsObjectInIndex(object.get())) continue;
       CJXQPDF_FormObject& shown = *object->AsForm();
       if (!AddChangedFormsOf(*shown.form)) return false;
       if (HoldsAllContent(*shown.form) && HasChanged(shown)) {

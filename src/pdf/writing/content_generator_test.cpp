@@ -173,11 +173,13 @@ TEST(ContentGenerator, MarkedSequencesAreNeitherSplitNorJoined) {
 }
 
 TEST(ContentGenerator, EditsOfTheStateWinOverItsDictionary) {
-  const TestContent page = RichPage("0 0 9 9 re f /Half gs 10 0 9 9 re f 20 0 9 9 re f");
+  const TestContent page = RichPage("0 0 9 9 re f /Half gs 10 0 9 9 re f 20 0 9 9 re f 30 0 9 9 re f");
   page[0].general_state.GetModify().fill_alpha = 0.25f;
   page[1].general_state.GetModify().fill_alpha = 1;
+  page->RegisterObject(&page[2]);
   Regenerate(*page);
-  for (const test::Probe probe : {test::Probe{5, 5, 0xBFBFBF}, {15, 5, 0}, {25, 5, 0x808080}}) {
+  for (const test::Probe probe :
+       {test::Probe{5, 5, 0xBFBFBF}, {15, 5, 0}, {25, 5, 0xFFFFFF}, {35, 5, 0x808080}}) {
     EXPECT_TRUE(Shows(Render(*page), probe));
   }
 }

@@ -104,7 +104,7 @@ void PageObjectWriter::Finish() {
 }
 
 void PageObjectWriter::Write(const CJXQPDF_PageObject& object) {
-  if (!IsWritable(object) || IsWrittenAsClip(object)) return;
+  if (owner_.IsObjectInIndex(&object) || !IsWritable(object) || IsWrittenAsClip(object)) return;
   CJXQPDF_ContentMarks around = object.content_marks;
   if (HasOwnActualText(object)) around.DeleteLastMark();
   WriteMarks(around);

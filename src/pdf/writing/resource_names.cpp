@@ -2,6 +2,7 @@
 
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object_writer.h"
+#include "pdf/core/objects/removed_objects.h"
 #include "pdf/page/images/image_resource.h"
 #include "pdf/page/page_objects.h"
 
@@ -58,6 +59,7 @@ uint32_t NumberOfResource(CJXQPDF_Document& document, const CJXQPDF_Object& obje
 std::string RegisterResource(CJXQPDF_PageObjects& owner, const CJXQPDF_Object& object,
                              std::string_view type) {
   CJXQPDF_Dictionary& entries = EntriesForChange(ResourcesForChange(owner), type);
+  owner.GetDocument()->GetService<RemovedObjects>().SetResourceExcluded(object, false);  // it is in use again
   std::string name = MakeUniqueResourceName(entries, type);
   entries.SetReferenceFor(name, owner.GetDocument(), NumberOfResource(*owner.GetDocument(), object));
   return name;

@@ -9,6 +9,7 @@
 class CJXQPDF_ImageObject final : public CJXQPDF_PageObject {
  public:
   CJXQPDF_ImageObject();
+  ~CJXQPDF_ImageObject() override { ReportEnd(); }
 
   void Transform(const CJXQ_Matrix& by) override;
   CJXQPDF_Stream* GetSourceStream() const override;
