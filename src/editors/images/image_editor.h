@@ -104,6 +104,7 @@ class CJXQPDF_ImageEditor : public editors::ObjectEditor {
 class CJXQPDF_ScannedImageEditor final : public CJXQPDF_ImageEditor {
  public:
   using CJXQPDF_ImageEditor::CJXQPDF_ImageEditor;
+  bool ReleaseObjectResources(Handle*) override { return false; }
   bool CommitHandle(Handle*) override { return false; }
   HandlePtr CreateEditHandle(Handle*) override { return nullptr; }
   bool SelectHandle(Handle*, bool) override { return false; }

@@ -128,6 +128,9 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
 
   // ---- Commands ----
   virtual bool ApplyEdits(Handle* handle) = 0;  // writes what was edited back to the page
+  // Notes that the pictures and shadings behind the object are no longer used (see pdf::RemovedObjects).
+  // Returns false if the object is not of the editor's kind.
+  virtual bool ReleaseObjectResources(Handle*) { return true; }
   virtual bool QueryProperties(Handle* handle, editors::EditProperties& properties) = 0;
   virtual bool ExecuteCommand(Handle* handle, const editors::EditCommand& command,
                               CPDFSDK_ViewPage* page) = 0;
@@ -284,8 +287,8 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
 
   // ---- Resources that other pages or objects may use too ----
   bool IsResourcesShared(const CJXQPDF_PageObjects* holder);
-  // Returns whether pages name it more than once.
-  bool IsResourceObjectShared(const CJXQPDF_Object* object, std::string_view category);
+  // Returns whether pages name it more than once; with `any_use`, whether they name it at all.
+  bool IsResourceObjectShared(const CJXQPDF_Object* object, std::string_view category, bool any_use = false);
   void RemoveResourceEntry(CJXQPDF_PageObjects* holder, const CJXQPDF_Object* object,
                            std::string_view category);
   std::string AddPageResource(CJXQPDF_PageObjects& holder, const CJXQPDF_Object& object,

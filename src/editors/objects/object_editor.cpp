@@ -7,6 +7,7 @@
 #include "editors/objects/shared_resources.h"
 #include "editors/undo/object_undo.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/removed_objects.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/page.h"
@@ -127,13 +128,39 @@ bool ObjectEditor::Delete(Handle* handle, bool mark, Undoable undoable, size_t* 
   return IJXQPDF_EditorBase::Delete(handle, mark, undoable, index);
 }
 
+bool ReleaseImageStreams(CPDFDoc_Environment& environment, const CJXQPDF_PageObject& image) {
+  const CJXQPDF_Stream* const stream = image.IsImage() ? image.GetSourceStream() : nullptr;
+  if (!stream) return false;
+  CJXQPDF_Document& document = environment.EnvGetPDFDocument();
+  auto& removed = document.GetService<pdf::RemovedObjects>();
+  removed.SetResourceExcluded(*stream, true);
+  const CJXQPDF_Stream* const mask = stream->GetDict()->GetStreamFor("SMask");
+  if (mask && IsImageUsedAsMask(document, *mask, stream)) removed.SetExcluded(mask, false);
+  return true;
+}
+
+bool ObjectEditor::ReleaseObjectResources(Handle* handle) {
+  const CJXQPDF_PageObject* const object = handle && handle->IsValid() ? handle->GetPageObject() : nullptr;
+  return object && ReleaseImageStreams(GetEnvironment(), *object);
+}
+
 bool ObjectEditor::CommitHandle(Handle* handle) {
   if (!handle || !handle->IsValid() || !handle->GetPDFPage()) return false;
   if (!handle->IsRemoved()) return true;
   CJXQPDF_Page& page = *handle->GetPDFPage();
-  const CJXQPDF_Stream* const stream = handle->GetPageObject()->GetSourceStream();
-  if (stream && !IsShownOnPage(page, stream, handle->GetPageObject()))
+  // Returns whether no page names the stream of this object any more.
+  const auto give_up = [&](const CJXQPDF_PageObject& object) {
+    const CJXQPDF_Stream* const stream = object.GetSourceStream();
+    if (!stream || IsShownOnPage(page, stream, &object)) return false;
     RemoveResourceEntry(&page, stream, "XObject");
+    return !IsResourceObjectShared(stream, "XObject", /*any_use=*/true);
+  };
+  const auto& form = static_cast<CJXQPDF_ObjectEditHandle&>(*handle).form_off_page;
+  if (form && give_up(*form)) {
+    auto& removed = GetEnvironment().EnvGetPDFDocument().GetService<pdf::RemovedObjects>();
+    removed.SetExcluded(form->GetSourceStream(), true);
+  }
+  if (give_up(*handle->GetPageObject())) ReleaseObjectResources(handle);
   handle->DestroyPageObject();
   return true;
 }

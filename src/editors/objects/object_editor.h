@@ -25,7 +25,7 @@ class ObjectEditor : public IJXQPDF_EditorBase {
   // Both destroy a deleted object, and release the resources that only it used.
   bool ApplyEdits(Handle* handle) override { return handle && handle->IsValid() && CommitHandle(handle); }
   bool CommitHandle(Handle* handle) override;
-  // Marks the resources of the object as unused, so that they are not saved.
+  bool ReleaseObjectResources(Handle* handle) override;
   bool HasTextInput() const override { return false; }
 
  protected:
@@ -42,5 +42,9 @@ class ObjectEditor : public IJXQPDF_EditorBase {
                      const std::function<void(CJXQPDF_PageObject&, CJXQPDF_FormObject*)>& visit) const;
   HandlePtr HandleOf(CPDFSDK_ViewPage& page, CJXQPDF_PageObject& object, CJXQPDF_FormObject* form) const;
 };
+
+// Notes that the stream of an image is no longer used, and its soft mask unless other images share it.
+// Returns false for an object without such a stream.
+bool ReleaseImageStreams(CPDFDoc_Environment& environment, const CJXQPDF_PageObject& image);
 
 }  // namespace editors

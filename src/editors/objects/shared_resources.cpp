@@ -53,10 +53,11 @@ bool IJXQPDF_EditorBase::IsResourcesShared(const CJXQPDF_PageObjects* holder) {
   return answer->second = users >= 2;
 }
 
-bool IJXQPDF_EditorBase::IsResourceObjectShared(const CJXQPDF_Object* object, std::string_view category) {
+bool IJXQPDF_EditorBase::IsResourceObjectShared(const CJXQPDF_Object* object, std::string_view category,
+                                                bool any_use) {
   if (!object) return false;
   CJXQPDF_Document& document = GetEnvironment().EnvGetPDFDocument();
-  constexpr int kShared = 2;
+  const int limit = any_use ? 1 : 2;
   int uses = 0;
   for (int i = 0; i < document.GetPageCount(); ++i) {
     const CJXQPDF_Dictionary* const resources = ResourcesOfPage(document, i);
@@ -65,15 +66,15 @@ bool IJXQPDF_EditorBase::IsResourceObjectShared(const CJXQPDF_Object* object, st
     const CJXQPDF_Dictionary* const xobjects = resources->GetDictFor("XObject");
     if (!xobjects) continue;
     for (const auto& [key, value] : *xobjects) {
-      if (uses >= kShared) break;
+      if (uses >= limit) break;
       const CJXQPDF_Dictionary* const form = value->GetDict();
       if (!form || form->GetConstStringFor("Subtype") != "Form") continue;
       const CJXQPDF_Dictionary* const inner = form->GetDictFor("Resources");
       if (inner && inner != resources) uses += CountMatches(inner->GetDictFor(category), *object);
     }
-    if (uses >= kShared) return true;
+    if (uses >= limit) return true;
   }
-  return uses >= kShared;
+  return uses >= limit;
 }
 
 // ---- Entries ----

@@ -58,6 +58,7 @@ class CJXQPDF_ClipPathEditor final : public IJXQPDF_EditorBase {
 
   bool RebuildPageHandles(CPDFSDK_ViewPage*) override { return true; }
   bool ApplyEdits(Handle*) override { return true; }
+  bool ReleaseObjectResources(Handle*) override { return false; }
   bool HasTextInput() const override { return false; }
   void NotifyChanged(Handle*) override {}
 

@@ -6,6 +6,8 @@
 #include "editors/paths/path_editor.h"
 #include "editors/paths/shading_editor.h"
 #include "host/session/undo_stack.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/core/objects/removed_objects.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/path_object.h"
@@ -25,7 +27,11 @@ constexpr std::string_view kObjects =
     "q 110 10 30 20 re W n /Sh sh Q\n";
 
 struct ContentSession : test::FormSession {
-  explicit ContentSession(std::string_view content) : test::FormSession(Build(content)), view(Open(0)) {
+  struct File {
+    std::string bytes;
+  };
+  explicit ContentSession(std::string_view content) : ContentSession(File{Build(content)}) {}
+  explicit ContentSession(const File& file) : test::FormSession(file.bytes), view(Open(0)) {
     sdk().SetEditMode(pdf::EditMode::Content);
     manager().OpenPage(view);
   }
@@ -194,6 +200,51 @@ TEST(ImageEditing, DeletingOneOfTwoEqualImagesKeepsTheOther) {
   page.ParseContent();
   ASSERT_EQ(page.CountObjects(), 1U);
   EXPECT_TRUE(page.GetObjectAtIndex(0)->AsImage()->GetSourceStream());
+}
+
+TEST(ObjectEditing, WhatDeletedObjectsAloneUsedIsGivenUp) {
+  test::PdfBuilder pdf;
+  const auto add_image = [&](const std::string& entries) {
+    return pdf.AddStream("/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray" + entries,
+                         "x");
+  };
+  const std::string own_mask = add_image(""), shared_mask = add_image("");
+  const std::string a = add_image("/SMask " + own_mask), b = add_image("/SMask " + shared_mask);
+  const std::string c = add_image("/SMask " + shared_mask), on_next_page = add_image("");
+  const std::string part = pdf.Add("<</FunctionType 2/Domain[0 1]/C0[0]/C1[1]/N 1>>");
+  const std::string function =
+      pdf.Add("<</FunctionType 3/Domain[0 1]/Bounds[]/Encode[0 1]/Functions[" + part + "]>>");
+  const std::string shading =
+      pdf.Add("<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 9 0]/Function " + function + ">>");
+  pdf.AddPage("/A Do /B Do /N Do /C Do 0 0 9 9 re W n /S sh", "/Resources<</XObject<</A " + a + "/B " + b +
+                                                                  "/C " + c + "/N " + on_next_page +
+                                                                  ">>/Shading<</S " + shading + ">>>>");
+  pdf.AddPage("/N Do", "/Resources<</XObject<</N " + on_next_page + ">>>>");
+  ContentSession session(ContentSession::File{pdf.Build()});
+  const auto given_up = [&] {
+    std::vector<std::string> numbers;
+    const auto& removed = session.document().GetService<pdf::RemovedObjects>();
+    for (const std::string& reference :
+         {own_mask, shared_mask, a, b, c, on_next_page, part, function, shading}) {
+      if (removed.IsExcluded(std::stoi(reference))) numbers.push_back(reference);
+    }
+    return numbers;
+  };
+
+  CJXQPDF_EditHandle& filled = session.Handle(Kind::Shading);
+  EXPECT_TRUE(session.Editor(Kind::Shading).ReleaseObjectResources(&filled));
+  EXPECT_THAT(given_up(), testing::IsEmpty()) << "it is still shown";
+  ASSERT_TRUE(session.Editor(Kind::Shading).Delete(&filled, false, Undoable::Yes));
+  EXPECT_TRUE(session.Editor(Kind::Shading).ReleaseObjectResources(&filled));
+  EXPECT_THAT(given_up(), testing::ElementsAre(part, function, shading));
+  ASSERT_TRUE(session.undo.Undo());
+  ASSERT_TRUE(session.manager().WriteEditedPages());
+  EXPECT_THAT(given_up(), testing::IsEmpty());
+
+  for (int i = 0; i < 3; ++i)
+    ASSERT_TRUE(session.Editor(Kind::Image).Delete(&session.Handle(Kind::Image), false, Undoable::Yes));
+  session.sdk().RemoveAllPageViews();
+  EXPECT_THAT(given_up(), testing::ElementsAre(own_mask, a, b));
 }
 
 TEST(ImageEditing, AReplacementTakesOverPlaceOpacityAndBlending) {

@@ -83,6 +83,7 @@ class CJXQPDF_PathEditor final : public editors::ObjectEditor {
 
   bool ExecuteCommand(Handle* handle, const editors::EditCommand& command, CPDFSDK_ViewPage* page) override;
   bool QueryProperties(Handle* handle, editors::EditProperties& properties) override;
+  bool ReleaseObjectResources(Handle*) override { return true; }
 
   // ---- Styles ----
   std::optional<editors::PathPaint> GetStrokeColor(Handle* handle) const;

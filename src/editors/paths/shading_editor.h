@@ -10,4 +10,5 @@ class CJXQPDF_ShadingEditor final : public editors::ObjectEditor {
 
   bool ExecuteCommand(Handle*, const editors::EditCommand&, CPDFSDK_ViewPage*) override { return true; }
   bool QueryProperties(Handle*, editors::EditProperties&) override { return true; }
+  bool ReleaseObjectResources(Handle* handle) override;
 };

@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "editors/manager/edit_manager.h"
+#include "editors/objects/object_editor.h"
 #include "editors/text/text_undo.h"
 #include "graphics/device/render_device.h"
 #include "pdf/core/objects/object.h"
@@ -69,12 +70,20 @@ void ScannedTextEditor::DestroyBackground(ScannedHandle& handle) {
   CJXQPDF_Stream* const stream = handle.background->GetSourceStream();
   if (!page || !stream) return;
   if (!IsResourceObjectShared(stream, "XObject")) RemoveResourceEntry(page, stream, "XObject");
+  if (!IsResourceObjectShared(stream, "XObject", /*any_use=*/true)) ReleaseObjectResources(&handle);
   RemoveBackgroundImage(handle);
   handle.off_page_background.reset();
   handle.background = nullptr;
 }
 
 // ---- The life of an edit ----
+
+bool ScannedTextEditor::ReleaseObjectResources(Handle* handle) {
+  ScannedHandle* const block = AsScanned(handle);
+  if (!block) return false;
+  if (block->background) editors::ReleaseImageStreams(GetEnvironment(), *block->background);
+  return true;
+}
 
 bool ScannedTextEditor::ApplyEdits(Handle* handle) {
   ScannedHandle* const block = AsScanned(handle);

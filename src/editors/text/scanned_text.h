@@ -15,6 +15,7 @@ class CJXQPDF_ScannedTextEditor final : public CJXQPDF_TextEditor {
 
   std::shared_ptr<CJXQPDF_TextEditHandle> NewTextHandle(CPDFSDK_ViewPage* page) override;
   bool ApplyEdits(Handle* handle) override;
+  bool ReleaseObjectResources(Handle* handle) override;
   bool ReleaseHandleEdits(Handle* handle) override;
   bool SelectHandle(Handle* handle, bool notify) override;
   // With `flag` the fonts of typed characters are not replaced.

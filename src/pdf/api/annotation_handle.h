@@ -14,6 +14,16 @@
 #include "pdf/api/fwd.h"
 #include "pdf/form/model/field_type.h"
 
+namespace pdf {
+
+enum class MediaSharing {
+  None,
+  WithOtherAnnotation,  // another annotation plays the same sound or rich media
+  AnnotationRepeated,   // the annotation itself stands in a further place
+};
+
+}  // namespace pdf
+
 class CVQZ_PDFAnnotHandle {
  public:
   CVQZ_PDFAnnotHandle() = default;
@@ -56,6 +66,12 @@ class CVQZ_PDFAnnotHandle {
   bool Detach(pdf::KeepRemoved keep = pdf::KeepRemoved::No);
   // Removes the annotation for good, with its popup. What only it used, such as its icon, is no longer saved.
   bool Delete();
+
+  pdf::MediaSharing IsMediaShared() const;
+  // Notes whether the annotation's file, media and icon are excluded (see pdf::RemovedObjects). What other
+  // annotations use as well never is. Insert and Detach do this. Returns false for an annotation on no page,
+  // and for other kinds.
+  bool RegisterMediaObjects(bool excluded) const;
 
  private:
   bool TakeOffPage(pdf::KeepRemoved keep);

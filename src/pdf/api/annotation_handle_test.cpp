@@ -7,6 +7,7 @@
 #include "host/file_writer.h"
 #include "pdf/api/document_helpers.h"
 #include "pdf/api/page_wrapper.h"
+#include "pdf/core/objects/removed_objects.h"
 #include "pdf/sdk/form_environment.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
@@ -147,6 +148,53 @@ TEST(AnnotHandle, SignatureFlagsFollowTheFields) {
   EXPECT_EQ(fields_and_flags(), std::pair(1, 1));
   empty.Detach();
   EXPECT_EQ(fields_and_flags(), std::pair(0, 0));
+}
+
+TEST(AnnotHandle, FilesAndMediaAreExcludedWhileDetached) {
+  // Object 3 is an appearance, 4 and 5 are streams, 6 is a file specification that embeds 4.
+  const std::pair<const char*, std::vector<uint32_t>> cases[] = {
+      {"/Subtype/FileAttachment/FS 6 0 R>>", {3, 4, 6}},
+      {"/Subtype/FileAttachment/FS 6 0 R>> <</Subtype/FileAttachment/FS<</EF<</F 4 0 R>>>>>>", {3, 6}},
+      {"/Subtype/FileAttachment/FS 6 0 R>> <</Subtype/Text/AP<</N 3 0 R>>>>", {4, 6}},
+      {"/Subtype/Sound/Sound 4 0 R>> <</Subtype/Sound/Sound 5 0 R>>", {3, 4}},
+      {"/Subtype/Sound/Sound 4 0 R>> <</Subtype/Sound/Sound 4 0 R>>", {3}},
+      {"/Subtype/Movie/Movie<</F 6 0 R>>>>", {3, 4}},
+      {"/Subtype/Screen/A<</S/Rendition/R<</S/SR/R[<<>> <</C<</D 6 0 R>>>>]>>>>>>", {3, 4}},
+      {"/Subtype/Screen/A<</S/URI>>>>", {}},
+      {"/Subtype/RichMedia/RichMediaContent<</Assets<</Names[(a) 6 0 R]>>>>>>", {3, 4}},
+      {"/Subtype/Text>>", {}},
+  };
+  for (const auto& [entries, numbers] : cases) {
+    SCOPED_TRACE(entries);
+    test::PdfBuilder pdf;
+    for (int i = 0; i < 3; ++i) pdf.AddStream("", "");
+    pdf.Add("<</EF<</F 4 0 R>>>>");
+    pdf.AddPage("", std::string("/Annots[<</AP<</N 3 0 R>>") + entries + "]");
+    WrappedDocument document(pdf.Build());
+    const auto excluded = [&] {
+      std::vector<uint32_t> found{3, 4, 5, 6};
+      const auto& removed = document.GetDocument()->GetService<pdf::RemovedObjects>();
+      std::erase_if(found, [&](uint32_t number) { return !removed.IsExcluded(number); });
+      return found;
+    };
+    Handle annotation = PinnedPage(document)->GetAnnot(0);
+    annotation.Detach();
+    EXPECT_EQ(excluded(), numbers);
+    annotation.Insert(document.GetPage(0));
+    EXPECT_THAT(excluded(), testing::IsEmpty());
+  }
+}
+
+TEST(AnnotHandle, MediaOfAnAnnotationThatStandsOnTwoPagesStayInUse) {
+  test::PdfBuilder pdf;
+  const std::string sound = pdf.AddStream("/Type/Sound", "");
+  const std::string annotation = pdf.Add("<</Subtype/Sound/Sound " + sound + ">>");
+  for (int i = 0; i < 2; ++i) pdf.AddPage("", "/Annots[" + annotation + "]");
+  WrappedDocument document(pdf.Build());
+  Handle handle = PinnedPage(document)->GetAnnot(0);
+  EXPECT_EQ(handle.IsMediaShared(), pdf::MediaSharing::AnnotationRepeated);
+  handle.Detach();
+  EXPECT_FALSE(document.GetDocument()->GetService<pdf::RemovedObjects>().IsExcluded(std::stoi(sound)));
 }
 
 TEST(AnnotHandle, AWidgetWhoseNameIsRefusedLeavesNoTrace) {

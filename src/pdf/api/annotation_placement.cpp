@@ -131,6 +131,7 @@ int CVQZ_PDFAnnotHandle::Insert(const pdf::PagePtr& page, int index) {
     return -1;
   }
   document.GetService<pdf::RemovedObjects>().SetDetached(dictionary, false);
+  RegisterMediaObjects(/*excluded=*/false);
   return position;
 }
 
@@ -169,6 +170,7 @@ bool CVQZ_PDFAnnotHandle::Detach(KeepRemoved keep) {
   dictionary.MarkChanged();
   if (dictionary.GetGenNum() < UINT16_MAX) dictionary.SetGenNum(dictionary.GetGenNum() + 1);
   GetOwnerDocument()->GetService<pdf::RemovedObjects>().SetDetached(dictionary, true);
+  RegisterMediaObjects(/*excluded=*/true);
   page_.reset();
   return true;
 }

@@ -15,6 +15,24 @@ using pdf::AnnotationEvent;
 using pdf::EditMode;
 using pdf::PageEditorKind;
 
+bool IsImageUsedAsMask(CJXQPDF_Document& document, const CJXQPDF_Stream& image,
+                       const CJXQPDF_Stream* except) {
+  for (int i = 0; i < document.GetPageCount(); ++i) {
+    CJXQPDF_Dictionary* const page = document.GetPage(i);
+    const auto* const resources =
+        page ? pdf::As<CJXQPDF_Dictionary>(CJXQPDF_Page::GetInheritableAttr(page, "Resources")) : nullptr;
+    const CJXQPDF_Dictionary* const objects = resources ? resources->GetDictFor("XObject") : nullptr;
+    if (!objects) continue;
+    for (const auto& [name, object] : *objects) {
+      const CJXQPDF_Dictionary* const user = object->GetDict();
+      if (!user || object->GetDirect() == except) continue;
+      if (user->GetDirectObjectFor("SMask") == &image || user->GetDirectObjectFor("Mask") == &image)
+        return true;
+    }
+  }
+  return false;
+}
+
 CPDFSDK_FormFillDoc::CPDFSDK_FormFillDoc(CPDFDoc_Environment& environment, CJXQPDF_Document& document,
                                          CPDFXFA_Document* xfa_document)
     : environment_(environment), document_(document), xfa_document_(xfa_document) {}

@@ -32,6 +32,10 @@ enum class EditMode {
 
 }  // namespace pdf
 
+// Returns whether an image that the document's pages name, other than `except`, has this one as its mask.
+bool IsImageUsedAsMask(CJXQPDF_Document& document, const CJXQPDF_Stream& image,
+                       const CJXQPDF_Stream* except = nullptr);
+
 class CPDFSDK_FormFillDoc {
  public:
   CPDFSDK_FormFillDoc(CPDFDoc_Environment& environment, CJXQPDF_Document& document,
