@@ -53,6 +53,9 @@ class CJXQDFLR_ContentElement : public IJXQDFLR_Element {
   CJXQPDF_Annot* GetAnnot() const { return link_ ? link_->GetAnnot() : nullptr; }
   CJXQPDF_Annot* GetEnclosingAnnot() const { return link_ ? link_->GetOwningAnnot() : nullptr; }
 
+  // The number of the stream of an image or a form; 0 when it has none.
+  uint32_t GetXObjectObjNum() const { return link_ ? link_->GetObjectNumber() : 0; }
+
   bool IsInsideForm() const;
   // The form object around this element's own object, or around one of the forms that it is in.
   CJXQPDF_PageObject* GetParentPageObject() const { return GetFormObjectAbove(GetPageObject()); }

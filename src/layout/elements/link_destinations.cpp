@@ -67,6 +67,14 @@ std::optional<LinkDestination> ReadLinkDestination(CJXQPDF_Document& document,
   return LinkDestination{std::move(key), ReadDestInfo(document, *destination)};
 }
 
+CJXQDFLR_DestKey GetLinkDestination(const CJXQDFLR_ContentElement& element) {
+  if (!element.GetAnnot()) return {};
+  CJXQPDF_Document* document = element.GetPage().GetDocument();
+  const CJXQPDF_Dictionary* annotation = element.link()->GetDictionary();
+  const auto found = document && annotation ? ReadLinkDestination(*document, *annotation) : std::nullopt;
+  return found ? found->key : CJXQDFLR_DestKey{};
+}
+
 bool CollectAnnotDestinations(CJXQPDF_Document& document, CJXQDFLR_DestStore& store, int& page_cursor) {
   const int page_count = document.GetPageCount();
   if (store.only_page >= 0 && store.only_page < page_count) {

@@ -74,6 +74,8 @@ CJXQDFLR_DestInfo ReadDestInfo(CJXQPDF_Document& document, const CJXQPDF_Array& 
 // into this one.
 std::optional<LinkDestination> ReadLinkDestination(CJXQPDF_Document& document,
                                                    const CJXQPDF_Dictionary& link);
+// Returns where the annotation leads that the element stands for; an empty key when that is nowhere.
+CJXQDFLR_DestKey GetLinkDestination(const CJXQDFLR_ContentElement& element);
 
 // Reads the links of the next page from `page_cursor` on that the store lacks, or of its only page; a later
 // link replaces an earlier one of the same key. False when no page is left. The caller holds the store's

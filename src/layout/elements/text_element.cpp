@@ -266,6 +266,15 @@ CJXQDFLR_TextElement& CJXQDFLR_TextElement::SplitOffHead(int index) {
 
 // ---- Text objects seen through their elements
 
+CJXQDFLR_Rect GetElementCharRangeRect(const CJXQDFLR_ContentElement& element, const CJXQPDF_TextObject& text,
+                                      CJXQDFLR_IntRange range) {
+  CJXQDFLR_FontUtils& fonts = element.GetFontUtils();
+  fonts.text_mode = GlyphTextSource::kNone;  // the job is over: no glyph is recognised any more
+  return fonts.GetCharRangeRect(text, range);
+}
+
+// ---- Text objects seen through their elements
+
 CJXQDFLR_Point GetCharOriginInElement(const CJXQDFLR_ContentElement& frame,
                                       const CJXQDFLR_ContentElement& element, int index,
                                       bool vertical_origin) {

@@ -129,6 +129,11 @@ class CJXQDFLR_TextElement final : public CJXQDFLR_ContentElement {
 
 inline auto* AsTextElement(auto* element) { return ElementCast<CJXQDFLR_TextElement>(element); }
 
+// Returns the box of any characters of `text` in its object space, measured by the job that `element` comes
+// from.
+CJXQDFLR_Rect GetElementCharRangeRect(const CJXQDFLR_ContentElement& element, const CJXQPDF_TextObject& text,
+                                      CJXQDFLR_IntRange range);
+
 // Returns GetCharOrigin of a character of `element`, in the glyph units of `frame`. It is (0, 0) unless both
 // are text.
 CJXQDFLR_Point GetCharOriginInElement(const CJXQDFLR_ContentElement& frame,

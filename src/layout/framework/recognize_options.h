@@ -46,6 +46,7 @@ struct CJXQDFLR_RecognizeOptions {
   bool record_headings = false;
 
   bool continue_tables = true;      // from page to page
+  bool read_continued_rows = true;  // to tell whether a row is broken by the page, and heads by their meaning
   bool partial_store_read = false;  // of the links and the outline in `memory`
   // Leaves out slides, titles and the like, and has the document's links read again for each page.
   bool reduced_analysis = false;

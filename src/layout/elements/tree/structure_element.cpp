@@ -90,6 +90,10 @@ std::span<const LinkEntry> CJXQDFLR_StructureElement::GetContentsDestLinks() con
   return rarities_ ? rarities_->contents_links : std::span<const LinkEntry>();
 }
 
+std::span<const LinkEntry> CJXQDFLR_StructureElement::GetContentsOutlineLinks() const {
+  return rarities_ ? rarities_->contents_outline_links : std::span<const LinkEntry>();
+}
+
 std::span<const CJXQ_WideString> CJXQDFLR_StructureElement::GetOutlineTitles() const {
   return rarities_ ? rarities_->outline_titles : std::span<const CJXQ_WideString>();
 }

@@ -62,6 +62,7 @@ class CJXQDFLR_StructureElement final : public IJXQDFLR_Element, public Attribut
   std::vector<LinkEntry> GetDestLinks() const;
   std::vector<LinkEntry> GetOutlineLinks() const;
   std::span<const LinkEntry> GetContentsDestLinks() const;
+  std::span<const LinkEntry> GetContentsOutlineLinks() const;
   std::span<const CJXQ_WideString> GetOutlineTitles() const;
   void AppendLink(LinkEntry entry);
   void AppendOutlineLink(LinkEntry entry);

@@ -24,8 +24,9 @@ class CJXQDFLR_AutoOCR final : public UnicodeProvider {
 
   // Returns nothing where the font's own text is all there is to go by.
   std::optional<CJXQ_WideString> GetUnicode(const CJXQPDF_Font& font, int code) override;
-  // The same, whatever was decided for the glyph: from the alternative text, or as it was read.
+  // Returns the alternative text, or the text as it was read, whatever was decided for the glyph.
   enum class Source : uint8_t { kAlternative, kReading };
+  std::optional<CJXQ_WideString> GetUnicodeFrom(Source source, const CJXQPDF_Font& font, int code);
   bool IsOcrApplied(const CJXQPDF_Font& font, int code) override;
   GlyphOrientation GetGlyphOrientation(const CJXQPDF_Font& font) override;
 

@@ -108,6 +108,14 @@ Text CJXQDFLR_AutoOCR::GetUnicode(const CJXQPDF_Font& font, int code) {
   return text.empty() ? ResolveByOcr(candidate, fonts_) : ResolveByText(candidate, text, fonts_);
 }
 
+Text CJXQDFLR_AutoOCR::GetUnicodeFrom(Source source, const CJXQPDF_Font& font, int code) {
+  Candidate* const candidate = FindDecision(font, code);
+  if (!candidate) return std::nullopt;
+  if (source == Source::kAlternative) return ResolveByText(*candidate, candidate->alternative, fonts_);
+  if (IsSaidToBeSpace(*candidate)) return ResolveSpace(*candidate, fonts_);
+  return candidate->EnsureOcr(fonts_) ? Text(Apply(*candidate, candidate->ocr_text)) : std::nullopt;
+}
+
 Text CJXQDFLR_AutoOCR::ResolvePerCharacter(Candidate& candidate) {
   if (candidate.font_text.empty() || candidate.alternative.empty()) {
     return ResolveByOcr(candidate, fonts_);

@@ -71,7 +71,9 @@ std::vector<CJXQDFLR_TableAttribute> CollectPageTables(const CJXQDFLR_StructureE
 void LinkToPreviousPage(CJXQDFLR_TableAttribute& table, const CJXQ_TableAttribute& previous) {
   const std::optional<int> repeated = table.starts_new ? std::nullopt : ContinuedHeaderRows(previous, table);
   if (!repeated) return;
-  const HeaderRefinement refined = RefineHeaderRows(previous, table, table.element, *repeated);
+  const bool is_read = table.element.GetRecognizeContext().options.read_continued_rows;
+  const HeaderRefinement refined =
+      is_read ? RefineHeaderRows(previous, table, table.element, *repeated) : HeaderRefinement{*repeated};
   if (refined.header_rows < 0) return;
   table.element.SetAttr(attr::kCrossUKey, {previous.key, refined.header_rows, refined.continued_cells});
 }
