@@ -178,6 +178,14 @@ bool EditHandleRegistry::IsOnOtherTable(CPDFSDK_ViewPage* page, const CJXQPDF_Ed
   return table.IsTableHandle() && !holds_point(&table) && std::ranges::any_of(TablesOf(page), holds_point);
 }
 
+bool EditHandleRegistry::IsImageShared(const CJXQPDF_EditHandle& handle) const {
+  const int number = handle.GetImageObjNum();
+  return number != -1 && std::ranges::any_of(GetPageHandles(handle.page), [&](const auto& other) {
+           return other.get() != &handle && other->kind == handle.kind && !other->IsRemoved() &&
+                  other->GetImageObjNum() == number;
+         });
+}
+
 CJXQPDF_EditHandle* EditHandleRegistry::HitTest(CPDFSDK_ViewPage* page, CJXQ_PointF point) const {
   // Who clicks on a word wants to type there, also where the frame of something else passes.
   CJXQPDF_EditHandle* const text = page && !editors::IsPathTool(*page) ? HitLine(page, point) : nullptr;

@@ -41,6 +41,8 @@ class EditHandleRegistry {
   CJXQPDF_EditHandle* FindHandle(const CPDFSDK_ViewPage* page, const CJXQPDF_PageObject* object,
                                  editors::Kind kind) const;
   CJXQPDF_EditHandle* FindHandle(const CPDFSDK_ViewPage* page, const IJXQPDF_PageSectionEdit* section) const;
+  // Returns whether the page shows the image elsewhere too.
+  bool IsImageShared(const CJXQPDF_EditHandle& handle) const;
 
   // Returns the text whose line is at the point, or else the topmost object whose frame is there, or else the
   // smallest one around it. Null if there is none.

@@ -152,6 +152,26 @@ TEST(EditManager, ACoarsePointerSelectsAPathByItsBox) {
   }
 }
 
+TEST(EditManager, KnowsWhichPicturesThePageShowsTwice) {
+  test::PdfBuilder pdf;
+  const auto picture = [&] {
+    return pdf.AddStream(
+        "/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "a");
+  };
+  const std::string once = picture(), twice = picture();
+  pdf.AddPage("q 40 0 0 40 10 10 cm /A Do Q q 40 0 0 40 80 10 cm /B Do Q q 40 0 0 40 10 80 cm /B Do Q",
+              "/Resources<</XObject<</A " + once + "/B " + twice + ">>>>");
+  EditSession session(EditSession::File{pdf.Build()});
+  const EditHandleRegistry& registry = session.manager().GetRegistry();
+  CJXQPDF_EditHandle* const copy = registry.HitTest(&session.view, {100, 30});
+  ASSERT_TRUE(copy);
+  EXPECT_FALSE(registry.IsImageShared(*registry.HitTest(&session.view, {30, 30})));
+  EXPECT_TRUE(registry.IsImageShared(*copy));
+  SetFlagBits(copy->flags, editors::handle_flag::kActive);
+  ASSERT_TRUE(session.manager().GetEditorOf(copy)->DeleteHandle(copy));
+  EXPECT_FALSE(registry.IsImageShared(*registry.HitTest(&session.view, {30, 100})));
+}
+
 TEST(Selection, MembersAreSortedAsSomebodyReadsUpwards) {
   EditSession session("10 150 20 20 re f 10 10 20 20 re f 150 10 20 20 re f");
   CJXQPDF_MixedEditHandle selection(&session.view);

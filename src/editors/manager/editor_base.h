@@ -168,6 +168,8 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   virtual bool Delete(Handle* handle, bool mark, Undoable undoable, size_t* index = nullptr);
   virtual bool RestoreObject(Handle* handle, size_t index, bool keep_layer);
   virtual bool DeleteObject(Handle* handle, bool flag = false);
+  // Deletes all of an object that is selected as a whole, else what DeleteObject does.
+  virtual bool DeleteHandle(Handle* handle, bool flag = false);
   virtual bool AlignToPage(Handle* handle, editors::PageAlignment alignment, editors::AlignmentReference to);
   virtual bool AlignByCommand(Handle* handle, int command, editors::AlignmentReference to);
 

@@ -166,6 +166,15 @@ bool IJXQPDF_EditorBase::DeleteObject(Handle* handle, bool) {
   return Delete(handle, /*mark=*/false, Undoable::Yes);
 }
 
+bool IJXQPDF_EditorBase::DeleteHandle(Handle* handle, bool flag) {
+  if (!handle) return false;
+  if (!handle->Has(editors::handle_flag::kActive)) return DeleteObject(handle, flag);
+  const CJXQ_FloatRect area = handle->GetBoundingRect();
+  const bool deleted = Delete(handle, /*mark=*/false, Undoable::Yes);
+  InvalidateArea(handle->page, area);
+  return deleted;
+}
+
 bool IJXQPDF_EditorBase::RestoreObject(Handle* handle, size_t index, bool keep_layer) {
   if (!handle || !handle->IsValid()) return false;
   if (handle->GetParentFormObject()) {

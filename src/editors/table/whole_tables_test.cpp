@@ -159,6 +159,25 @@ TEST(WholeTables, ACopiedBlockIsPastedOverACornerOfTheTable) {
   session.ExpectUndoAndRedo(first);
 }
 
+TEST(WholeTables, TellWhereTheirCellsStartAndEnd) {
+  TableSession session({{"A", "B", "C"}, {"D", "E", "F"}});
+  session.Select(0, 0, 1, 1);
+  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), editors::Undoable::Yes));
+  const CJXQPDF_TableEditHandle& table = session.table();  // ABDE C / F
+  EXPECT_EQ(table.MaxLastColumn(), 2);
+  EXPECT_EQ(table.LastRowIndex(), 1);
+  EXPECT_EQ(table.IsColumnStart(1), -1);
+  EXPECT_EQ(table.PrevColumnStart(2), 0);
+  EXPECT_EQ(table.LastColumnOfSpan(0, /*exact=*/false), 1);
+  EXPECT_EQ(table.LastColumnOfSpan(2, /*exact=*/false), 2);
+  EXPECT_EQ(table.PrevRowStart(1), 0);
+  EXPECT_EQ(table.LastRowOfSpan(0, /*exact=*/false), 0);
+  session.table().selection.Clear();
+  session.table().SelectCellAt(0, 0);
+  EXPECT_EQ(table.SelectedColumnStarts(), std::set<int>{0});
+  EXPECT_EQ(table.SelectedRowStarts(), (std::set<int>{0, 1}));
+}
+
 TEST(WholeTables, ADiagonalGoesWithItsCell) {
   TableSession session(kTwoByTwo);
   const auto diagonal_of = [&](int row, int column) { return session.table().CellAt(row, column)->diagonal; };

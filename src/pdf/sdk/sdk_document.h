@@ -47,8 +47,9 @@ class CPDFSDK_FormFillDoc {
   CPDFDoc_Environment& GetEnvironment() const { return environment_; }
   CJXQPDF_Document& GetPDFDocument() const { return document_; }
   CPDFXFA_Document* GetXFADocument() const { return xfa_document_; }
-  bool IsFullXfa() const;    // an XFA form lays out its own pages
-  bool IsMixedForm() const;  // an XFA form lies over PDF fields
+  void DetachXFADocument() { xfa_document_ = nullptr; }  // its owner takes it away
+  bool IsFullXfa() const;                                // an XFA form lays out its own pages
+  bool IsMixedForm() const;                              // an XFA form lies over PDF fields
 
   CPDFSDK_InterForm& FormFillGetOrCreateInterForm();
   CPDFSDK_InterForm* GetInterFormIfMade() const { return form_.get(); }

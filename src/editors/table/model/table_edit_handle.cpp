@@ -184,6 +184,47 @@ int CJXQPDF_TableEditHandle::NextRowStart(int row) const {
   return -1;
 }
 
+int CJXQPDF_TableEditHandle::LastRowIndex() const {
+  return std::max(RowIndexOfRow(static_cast<int>(rows.size()) - 1), 0);
+}
+
+int CJXQPDF_TableEditHandle::MaxLastColumn() const {
+  int last = 0;
+  ForEachCell([&](const CellPtr& cell) { last = std::max(last, cell->column); });
+  return last;
+}
+
+int CJXQPDF_TableEditHandle::IsColumnStart(int column) const {
+  return column >= 0 && NextColumnStart(column - 1) == column ? column : -1;
+}
+
+int CJXQPDF_TableEditHandle::PrevColumnStart(int column) const {
+  int previous = -1;
+  ForEachCell([&](const CellPtr& cell) {
+    if (cell->column < column) previous = std::max(previous, cell->column);
+  });
+  return previous;
+}
+
+int CJXQPDF_TableEditHandle::PrevRowStart(int row) const {
+  for (int i = 0; i < std::ssize(rows); ++i) {
+    if (RowIndexOfRow(i) == row) return RowIndexOfRow(i - 1);
+  }
+  return -1;
+}
+
+int CJXQPDF_TableEditHandle::LastColumnOfSpan(int column, bool exact) const {
+  if (exact) return column;
+  const int next = NextColumnStart(column);
+  return (next < 0 ? GetColumnCount() : next) - 1;
+}
+
+int CJXQPDF_TableEditHandle::LastRowOfSpan(int row, bool exact) const {
+  if (exact) return row;
+  const int next = NextRowStart(row);
+  return (next < 0 ? GetRowCount() : next) - 1;
+}
+
 CJXQPDF_TableEditHandle::CellPtr CJXQPDF_TableEditHandle::CellBefore(const Cell& cell) const {
   CellPtr before;
   for (const Row& row : rows) {
@@ -391,4 +432,22 @@ std::set<CJXQPDF_PageObject*> CJXQPDF_TableEditHandle::CollectPageObjects() cons
   for (CJXQPDF_PageObject* const object : drawing.GetObjects()) objects.insert(object);
   objects.erase(nullptr);
   return objects;
+}
+
+CJXQ_FloatRect CJXQPDF_TableEditHandle::CellContentRect(int row, int column) const {
+  const CellPtr cell = CellAt(row, column);
+  return cell ? cell->GetContentRect() : CJXQ_FloatRect{};
+}
+
+std::set<int> CJXQPDF_TableEditHandle::SelectedColumnStarts() const {
+  std::set<int> selected = selection.CollectRowsAndColumns().columns;
+  std::erase_if(selected, [&](int column) { return IsColumnStart(column) < 0; });
+  return selected;
+}
+
+std::set<int> CJXQPDF_TableEditHandle::SelectedRowStarts() const {
+  std::set<int> starts, selected = selection.CollectRowsAndColumns().rows;
+  ForEachCell([&](const CellPtr& cell) { starts.insert(cell->row); });
+  std::erase_if(selected, [&](int row) { return !starts.contains(row); });
+  return selected;
 }

@@ -73,8 +73,16 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   CellPtr CellAtPoint(CJXQ_PointF point) const;
   CellPtr CellOf(const CJXQPDF_EditHandle& content) const;
   int RowIndexOfRow(int index) const;  // the row of the grid for an index of `rows`
+  int LastRowIndex() const;            // 0 without rows
+  int MaxLastColumn() const;           // the last column at which a cell starts
+  int IsColumnStart(int column) const;
   int NextColumnStart(int column) const;
+  int PrevColumnStart(int column) const;
   int NextRowStart(int row) const;
+  int PrevRowStart(int row) const;
+  // Return where the cells end that start in this line, unless it is the `exact` one that is meant.
+  int LastColumnOfSpan(int column, bool exact) const;
+  int LastRowOfSpan(int row, bool exact) const;
   // Return the neighbours in reading order, also in another row.
   CellPtr CellBefore(const Cell& cell) const;
   CellPtr CellAfter(const Cell& cell) const;
@@ -89,6 +97,10 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   // cells which start there.
   CJXQ_FloatRect ColumnRect(int column, bool exact) const;
   CJXQ_FloatRect RowRect(int row, bool exact) const;
+  float ColumnWidth(int column) const { return ColumnRect(column, false).Width(); }
+  float RowHeight(int row) const { return RowRect(row, false).Height(); }
+  CJXQ_FloatRect CellContentRect(int row, int column) const;  // within borders and paddings
+  CJXQ_FloatRect SquareRect(int row, int column) const { return grid.GetRect(row, column); }
   // Returns the lowest position of the contents of all cells that end in this row.
   float RowContentBottom(int row) const;
   // Must be called after any change of the grid or the cells. Updates the rectangles and borders of cells,
@@ -107,6 +119,9 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   // Returns the present cells at the selected positions.
   std::vector<CellPtr> SelectedCells() const;
   std::vector<CJXQ_FloatRect> SelectedCellRects() const { return selection.CollectCellRects(); }
+  // Return the columns or rows at which a cell starts within the selection.
+  std::set<int> SelectedColumnStarts() const;
+  std::set<int> SelectedRowStarts() const;
   TableCellSelection::Bounds SelectionBounds() const { return selection.GetBounds(); }
   bool SelectionContainsPoint(CJXQ_PointF point) const;
   bool IsSelectionRectangular() const;
