@@ -329,6 +329,21 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
                 {"Washer", "12.9", "348"},
                 {"Screw", "13.1", "352"}},
        .shaded = {1, 3}},
+      {.what = "groups of rows, each below a shaded title",
+       .rows = {{"All the bolts", "", ""},
+                {"Short", "12.5", "340"},
+                {"Long", "12.7", "344"},
+                {"All the nuts", "", ""},
+                {"Short", "12.9", "348"},
+                {"Long", "13.1", "352"},
+                {"Wide", "13.3", "356"},
+                {"Thin", "13.5", "360"},
+                {"All the nails", "", ""},
+                {"Short", "13.7", "364"},
+                {"Long", "13.9", "368"},
+                {"Wide", "14.1", "372"}},
+       .shaded = {0, 3, 8},
+       .wide = {"All the bolts", "All the nuts", "All the nails"}},
       {.what = "titles between the rows, in the middle",
        .rows = {{"Item", "Town", "Street", "Price"},
                 {"All the men", "", "", ""},
@@ -601,6 +616,24 @@ TEST(OpenTables, ColumnsOfTextBelowARuleAreNone) {
 }
 
 // A caption may look like titles above the first rule, but the titles have rules of their own.
+// An invoice says how to pay above its items.
+TEST(OpenTables, BeginBelowAShadedBoxWithoutColumns) {
+  const std::vector<std::vector<std::string>> box = {{"Payment"}, {"Bank of Foxbury"}, {"Account 1234"}},
+                                              items = {{"Item", "Price", "Stock"},
+                                                       {"Bolt", "12.5", "340"},
+                                                       {"Nut", "12.7", "344"},
+                                                       {"Washer", "12.9", "348"}};
+  DrawnTable drawn{.rows = items, .shaded = {0, 3}};
+  const std::vector<std::string> wanted = WantedCells(drawn);
+  drawn.rows.insert(drawn.rows.begin(), box.begin(), box.end());
+  drawn.rows[0].resize(items[0].size());
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    DrawOpenTable(page, drawn);
+    EXPECT_EQ(ReadCells(page), wanted);
+  }
+}
+
 TEST(OpenTables, CaptionsStayOutside) {
   const DrawnTable table = {
       .rows = {{"Item", "Price"}, {"Bolt", "12.5"}, {"Nut", "12.7"}, {"Washer", "12.9"}, {"Screw", "13.1"}},

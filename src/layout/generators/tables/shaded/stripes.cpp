@@ -123,10 +123,41 @@ Row ReadRow(std::span<const CJXQDFLR_Rect> texts, const CJXQDFLR_FloatRange& sid
   return row;
 }
 
-// Between two tables that look the same stands a heading, and the next one begins with a head of its own.
+bool HoldsOneText(const CJXQDFLR_Rect& shaded, std::span<const CJXQDFLR_Rect> texts) {
+  return ReadRow(texts, shaded.Horizontal(), shaded.Vertical()).columns.Count() == 1;
+}
+
+// Between two tables that look the same stands a heading, and the next one begins with a head of its own. So
+// it does below a box that has no columns:
+//
+//   ░Payment░░░░░░░░░░░░░░
+//   Bank of Foxbury
+//   ░Item░░░░░░░░░░░Price░
+//   Pump            10.00
 bool IsHeadOfNextTable(const Ground& row, const Ground& last, std::span<const CJXQDFLR_Rect> texts) {
-  return row.color != last.color &&
+  return (row.color != last.color || (HoldsOneText(last.box, texts) && !HoldsOneText(row.box, texts))) &&
          ReadRow(texts, row.box.Horizontal(), {row.box.top, last.box.bottom}).columns.Count() == 1;
+}
+
+// Whether rows with columns fill the space between two titles of groups.
+bool PartsGroups(const CJXQDFLR_Rect& upper, const CJXQDFLR_Rect& lower,
+                 std::span<const CJXQDFLR_Rect> texts) {
+  if (!HoldsOneText(upper, texts) || !HoldsOneText(lower, texts)) return false;
+  const CJXQDFLR_FloatRange sides = upper.Horizontal(), between{lower.top, upper.bottom};
+  CJXQDFLR_RangeList rows;
+  for (const CJXQDFLR_Rect& text : texts) {
+    if (between.ContainsValue(text.Vertical().Center()) && text.Horizontal().Intersects(sides))
+      rows.InsertRange(text.Vertical());
+  }
+  if (rows.IsEmpty()) return false;
+  const float farthest = std::min(upper.Height(), lower.Height());
+  float last = upper.bottom;
+  for (int i = rows.Count() - 1; i >= 0; --i) {
+    if (last - rows.At(i).hi > farthest || ReadRow(texts, sides, rows.At(i)).columns.Count() < 2)
+      return false;
+    last = rows.At(i).lo;
+  }
+  return last - lower.top <= farthest;
 }
 
 // Whether a white row lies between two shaded ones. It may be as high as three lines of text beside a single
@@ -147,7 +178,9 @@ std::vector<CJXQDFLR_Rect> FindStripes(std::span<const Ground> rows, std::span<c
   std::vector<std::vector<Ground>> runs;
   for (const Ground& row : rows) {
     const auto run = std::ranges::find_if(runs, [&](const std::vector<Ground>& other) {
-      return HasSidesOf(other.back().box, row.box) && PartsStripes(other.back().box, row.box, rows) &&
+      return HasSidesOf(other.back().box, row.box) &&
+             (PartsStripes(other.back().box, row.box, rows) ||
+              PartsGroups(other.back().box, row.box, texts)) &&
              !IsHeadOfNextTable(row, other.back(), texts);
     });
     if (run != runs.end()) {
@@ -184,7 +217,8 @@ class StripedRows {
     for (int i = 0; i < kMaxTitles; ++i) {
       if (!AddOuterRow(box, {box.top, box.top + height})) break;
     }
-    AddOuterRow(box, {box.bottom - height, box.bottom});
+    while (AddOuterRow(box, {box.bottom - height, box.bottom}) && HaveGroups()) {
+    }
     return box;
   }
 
@@ -193,6 +227,11 @@ class StripedRows {
     const Row row = ReadRow(texts_, table.Horizontal(), rows);
     columns_.AddAll(row.columns);
     return !row.columns.IsEmpty();
+  }
+  // A shaded row that holds a single text is the title of the rows below it, however many these are.
+  bool HaveGroups() const {
+    return std::ranges::any_of(stripes_,
+                               [&](const CJXQDFLR_Rect& stripe) { return HoldsOneText(stripe, texts_); });
   }
   // A white row above the first stripe or below the last one is part of the table when it has its columns.
   bool AddOuterRow(CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows) {
@@ -395,7 +434,11 @@ std::optional<CJXQDFLR_Rect> FindStripedTable(ElementSpan elements) {
     AddFoot(table, elements, head.Height());
     return table;
   }
-  return FindTableWithShadedHead(elements, shaded, texts);
+  // The title of a box above the table may be shaded like its head.
+  const auto titles =
+      std::ranges::find_if(shaded, [&](const Ground& row) { return !HoldsOneText(row.box, texts); });
+  if (titles == shaded.end()) return std::nullopt;
+  return FindTableWithShadedHead(elements, {titles, shaded.end()}, texts);
 }
 
 bool IsStripedTable(const Attempt& attempt) {
