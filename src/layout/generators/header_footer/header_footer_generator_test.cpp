@@ -323,6 +323,7 @@ TEST_P(HeaderFooterTest, TakesWhatWasPaintedBeforeTheText) {
         body},
        {"", kFoot}},
       {"a note", {{"* without dogs", 86}, body}, {}},
+      {"a numbered note", {{"1", 90, 7}, {"without dogs", 86, 12, 78}, body}, {}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -347,6 +348,20 @@ TEST_P(HeaderFooterTest, LeavesTheFrameOfThePageWhole) {
   const PaintedBands bands = FindBandsPaintedFirst(page.Elements(), page.context().GetPageRect());
   ASSERT_EQ(bands.footer.size(), 1u);
   EXPECT_TRUE(bands.footer.front()->IsText());
+}
+
+// Further down it is that of the page's title.
+TEST_P(HeaderFooterTest, TakesTheRuleCloseBelowTheHead) {
+  for (const float rule : {796.0f, 765.0f}) {
+    SCOPED_TRACE(rule);
+    TestPage page(kWidth, kHeight, GetParam());
+    page.Text("Annual report", {.x = 72, .y = 800});
+    page.Text("Page 1 of 2", {.x = 72, .y = 40});
+    page.Line({72, rule}, {540, rule});
+    DrawBody(page);
+    const PaintedBands bands = FindBandsPaintedFirst(page.Elements(), page.context().GetPageRect());
+    EXPECT_EQ(bands.header.size(), rule > 790 ? 2u : 1u);
+  }
 }
 
 // Rules close above the foot belong to it, lines to fill in do not.

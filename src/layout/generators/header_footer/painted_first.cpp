@@ -20,13 +20,24 @@ bool HoldsTitle(const ElementList& band, const ElementList& body) {
   });
 }
 
+// A raised number in front of a text.
+bool IsNumberOfNote(const CJXQDFLR_ContentElement& number, const CJXQDFLR_ContentElement& text) {
+  constexpr float kSmaller = 0.85f, kRaised = 0.1f;  // of the text's size
+  const std::optional<float> size = GetElementFontSize(number), next = GetElementFontSize(text);
+  return size && next && *size < kSmaller * *next && IsPageNumberText(number.GetText()) &&
+         BoxOf(number).Vertical().Center() > BoxOf(text).Vertical().Center() + kRaised * *next;
+}
+
 // They explain marks in the text above.
 bool HoldsNotes(const ElementList& band) {
   constexpr CharSet kMarks = U"*\u2020\u2021";
-  return std::ranges::any_of(band, [&](const CJXQDFLR_ContentElement* text) {
+  const bool has_mark = std::ranges::any_of(band, [&](const CJXQDFLR_ContentElement* text) {
     const CJXQ_WideString words = text->GetText();
     return !words.IsEmpty() && kMarks(words.front());
   });
+  return has_mark || std::ranges::any_of(GroupElementsIntoLines(band), [](const ElementList& line) {
+           return line.size() > 1 && IsNumberOfNote(*line[0], *line[1]);
+         });
 }
 
 // A page's number by itself, far to one side, or with its label anywhere: "printed in May  Page 3".
@@ -101,6 +112,7 @@ PaintedBands FindBandsPaintedFirst(ElementSpan elements, const CJXQDFLR_Rect& pa
   // What was painted with them, such as the rule between foot and text. A picture below the head may be the
   // title of the page.
   constexpr float kLongRule = 20;  // times as long as it is high, also where it slants
+  constexpr float kNearHead = 2;   // heights of the head; further below, a rule is that of the page's title
   const bool has_header = !bands.header.empty();
   // The frame of the page stays whole, also where the foot stands within it.
   const auto is_edge_of_frame = [&](const CJXQDFLR_Rect& edge) {
@@ -117,7 +129,8 @@ PaintedBands FindBandsPaintedFirst(ElementSpan elements, const CJXQDFLR_Rect& pa
     const CJXQDFLR_Rect box = BoxOf(*element);
     if (is_edge_of_frame(box)) continue;
     const bool is_rule = box.Height() < kThickestRule || box.Width() > kLongRule * box.Height();
-    const bool is_of_head = is_rule || box.Vertical().Intersects(head.Vertical());
+    const bool is_of_head = box.Vertical().Intersects(head.Vertical()) ||
+                            (is_rule && head.bottom - box.top < kNearHead * head.Height());
     if (box.top < std::min(others.bottom, foot_end))
       (box.bottom > foot.top ? above_foot : bands.footer).push_back(element);
     if (has_header && is_of_head && box.bottom > std::max(others.top, head_end))
