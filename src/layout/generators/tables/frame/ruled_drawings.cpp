@@ -8,6 +8,7 @@
 #include "layout/elements/path_element.h"
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/generators/tables/grid/area_groups.h"
+#include "layout/generators/tables/row_lines.h"
 #include "pdf/page/path_object.h"
 
 namespace layout {
@@ -153,7 +154,7 @@ bool DetectScatteredBoxes(const TableRegion& region) {
 
 bool DetectFramedNotices(const TableRegion& region) {
   constexpr size_t kFewestNotices = 3, kMostPaths = 200;
-  constexpr int kFewestLines = 3;
+  constexpr size_t kFewestLines = 3;
   constexpr float kSameFrame = 2;  // points; a frame may be painted after its ground
   std::vector<CJXQDFLR_Rect> frames;
   std::unordered_set<int> seen;
@@ -180,12 +181,11 @@ bool DetectFramedNotices(const TableRegion& region) {
         })) {
       return false;
     }
-    std::set<long> lines;
-    for (const CJXQDFLR_ContentElement* element : region.elements) {
-      const CJXQDFLR_Rect box = BoxOf(*element);
-      if (element->IsText() && frame.Contains(box)) lines.insert(std::lround(box.Vertical().Center()));
-    }
-    notices += lines.size() >= kFewestLines;
+    ElementList texts;
+    std::ranges::copy_if(region.elements, std::back_inserter(texts), [&](const auto* element) {
+      return element->IsText() && frame.Contains(BoxOf(*element));
+    });
+    notices += ReadRowLines(std::move(texts)).size() >= kFewestLines;
   }
   return notices >= kFewestNotices && 2 * notices > frames.size();
 }

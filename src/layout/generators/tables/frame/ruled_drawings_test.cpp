@@ -46,10 +46,12 @@ TEST(RuledDrawings, NoticesInFramesAreNoTable) {
     float apart;
     int lines;
     bool are_notices;
+    std::vector<const char*> words = {"The hall is closed"};
   } cases[] = {
       {"notices", 6, 4, true},
       {"cells with common borders", 0, 4, false},
       {"cells with a frame each", 6, 1, false},
+      {"the same with words of all heights", 6, 1, false, {"any", "or", "The"}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -57,8 +59,14 @@ TEST(RuledDrawings, NoticesInFramesAreNoTable) {
     for (const float left : {20.0f, 200.0f}) {
       for (const float bottom : {20.0f, 120.0f, 220.0f}) {
         page.Box({left, left + 180 - c.apart, bottom, bottom + 100 - c.apart}, kOutline);
-        for (int line = 0; line < c.lines; ++line)
-          page.Text("The hall is closed", {.x = left + 8, .y = bottom + 72 - 14 * static_cast<float>(line)});
+        for (int line = 0; line < c.lines; ++line) {
+          float x = left + 8;
+          for (const char* word : c.words) {
+            const float y = bottom + 72 - 14 * static_cast<float>(line);
+            page.Text(word, {.x = x, .y = y, .font = "Helvetica"});
+            x += 30;
+          }
+        }
       }
     }
     EXPECT_EQ(DetectFramedNotices(PageTable(page).region), c.are_notices);
