@@ -73,6 +73,7 @@ constexpr ChainRow kFirstOrder[] = {
     {"loose text", CJXQDFLR_ShallowLoose_FOFilter, kFullAndBlock, kBothEditions, MayBeLooseText},
     {"words", CJXQDFLR_EnglishWord_FOFilter, kFullAndBlock, kBothEditions, MayBeLooseText},
     {"values behind names", JoinValuesWithNames, kFullAndBlock},
+    {"columns of text", KeepGuttersOfText, kFullAndBlock},
     {"cell of a table", CJXQDFLR_TBReadingOrderFilter, kFullAndBlock, kBothEditions, MayBeLooseText},
     {"names", CJXQDFLR_TBSurnameFilter, kFullAndBlock, kBothEditions, MayBeLooseText},
     {"crossing line", CJXQDFLR_TLineCover_FOFilter},

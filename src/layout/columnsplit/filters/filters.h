@@ -30,6 +30,7 @@ GapTest CJXQDFLR_ShallowLoose_FOFilter;           // loosely set lines that read
 GapTest CJXQDFLR_EnglishWord_FOFilter;            // a blank between words like the others in the line
 GapTest IsBlankBeforeTimes;                       // "2021-06-04 19:38" in all lines
 GapFilter JoinValuesWithNames;                    // between goods and prices, or days and hours
+GapFilter KeepGuttersOfText;                      // leaves those between columns of running text open
 GapFilter CJXQDFLR_TBReadingOrderFilter;          // one cell of a table that shows in other rows
 GapTest CJXQDFLR_TBSurnameFilter;                 // Chinese names set apart
 GapFilter CJXQDFLR_AltText_FOFilter;              // in a region that is mostly a figure

@@ -124,6 +124,35 @@ TEST(Captions, StayApartHoweverTheyWereWritten) {
   ExpectColumns(filter, cases);
 }
 
+TEST(ColumnsOfText, StayApartHoweverTheyWereWritten) {
+  const DrawnCase cases[] = {
+      {"running text",
+       PaintingOrder::kLineByLine,
+       2,
+       {"The old harbour lies behind   In spring they paint the",
+        "the sea wall, and the water   wall with lime. It takes a",
+        "stays calm there in winter,   week, for the stones must",
+        "so that small boats may lie   be dry, and all the people",
+        "at the quay until the end.    of the town come to help."}},
+      {"a few lines of it",
+       PaintingOrder::kLineByLine,
+       1,
+       {"The old harbour lies behind   In spring they paint the",
+        "the sea wall, and the water   wall with lime. It takes a", "stays calm there in winter.   week."}},
+      {"names beside text",
+       PaintingOrder::kLineByLine,
+       1,
+       {"Harbour    In spring they paint the", "Quay       wall with lime. It takes a",
+        "Wall       week, for the stones must", "Tower      be dry, and all the people",
+        "Mill       of the town come to help."}},
+  };
+  const auto filter = [](GapRun& run) {
+    KeepGuttersOfText(run);
+    run.CloseAll();
+  };
+  ExpectColumns(filter, cases);
+}
+
 // For filters that test one gap.
 template <GapTest* kTest>
 void CloseGapsOf(GapRun& run) {

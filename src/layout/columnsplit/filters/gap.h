@@ -73,6 +73,9 @@ class Gap {
     if (!flow_join_share_) flow_join_share_ = Share(IsPairJoinedInFlow);
     return *flow_join_share_;
   }
+  // Returns whether it is the gutter between two columns of running text. Then the lines stop there, even if
+  // the page was written from one column to the other, line by line.
+  bool PartsRunningText() const;
 
  private:
   static constexpr float kLineOverlap = 0.55f;

@@ -137,6 +137,25 @@ TEST(ColumnTables, ListsSideBySideStayLists) {
   }
 }
 
+TEST(ColumnTables, TextPaintedLineByLineAcrossColumnsIsNone) {
+  constexpr int kLines[] = {20, 20, 32};  // the last column goes on by itself
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    for (int line = 0; line < 32; ++line) {
+      for (int column = 0; column < 3; ++column) {
+        if (line >= kLines[column]) continue;
+        page.Text(line % 2 ? "they lie behind the old wall," : "and the boats come home when",
+                  {.x = 50 + 170 * static_cast<float>(column),
+                   .y = 780 - 12 * static_cast<float>(line),
+                   .font = "Helvetica"});
+      }
+    }
+    const CJXQDFLR_StructureElement& root = *page.Recognize().root;
+    EXPECT_TRUE(CollectDescendants(root, kTable).empty());
+    EXPECT_EQ(CollectDescendants(root, kParagraph).size(), 3u);
+  }
+}
+
 TEST(ColumnTables, HeadBodyAndRulesAreOneTable) {
   ColumnsPage page;
   const auto width = 420.0f;

@@ -44,7 +44,8 @@ Visit StepFindColumnTables(CJXQDFLR_StructureElement& element, ColumnWork& work)
   if (work.HasMark(element, kKeptAsItIs)) return Visit::kSkip;
   const CJXQDFLR_RecognizeContext& context = element.GetRecognizeContext();
   NoteSubject(context, element);
-  if (IsTextWithNotes(element) || AreListsSideBySide(element)) return Visit::kDescend;
+  if (IsTextWithNotes(element) || AreListsSideBySide(element) || AreTextsPaintedAcross(element))
+    return Visit::kDescend;
   if (element.Is(StructureType::kColumnSet) && BuildColumnTable(element, work)) {
     NoteDecision(context, "columns whose lines stand in rows");
     return Visit::kSkip;

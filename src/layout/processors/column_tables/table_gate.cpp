@@ -238,6 +238,37 @@ bool AreListsSideBySide(const CJXQDFLR_StructureElement& set) {
          });
 }
 
+bool AreTextsPaintedAcross(const CJXQDFLR_StructureElement& set) {
+  constexpr float kNarrowest = 10;  // font sizes
+  const std::optional<float> size = MeanFontSize(set);
+  if (!size || Children(set).size() < 2) return false;
+  std::vector<std::pair<const CJXQDFLR_ContentElement*, const CJXQDFLR_StructureElement*>> lines;
+  for (CJXQDFLR_StructureElement* column : Children(set)) {
+    const float width = BoxOf(*column).Width();
+    std::vector<float> lengths;
+    for (const CJXQDFLR_StructureElement* line : CollectTopmostLineLikeElements(*column, *size)) {
+      const ElementList content = GetContentElementsDeep(*line);
+      if (content.empty()) continue;
+      lengths.push_back(BoxOf(*line).Width());
+      lines.emplace_back(content.front(), column);
+    }
+    if (width < kNarrowest * *size || !IsRunningText(lengths, width)) return false;
+  }
+  std::ranges::stable_sort(lines, ElementContentOrderLess, [](const auto& line) { return line.first; });
+  // The longest column goes on by itself where the others have ended.
+  const auto was_painted_across = [&](const CJXQDFLR_StructureElement* column) {
+    const auto is_of_column = [&](const auto& line) { return line.second == column; };
+    size_t count = 0, follow = 0;  // the line above directly
+    for (size_t i = 0; i < lines.size(); ++i) {
+      if (!is_of_column(lines[i])) continue;
+      ++count;
+      follow += i > 0 && is_of_column(lines[i - 1]);
+    }
+    return 2 * follow < count;
+  };
+  return std::ranges::count_if(Children(set), was_painted_across) + 1 >= std::ssize(Children(set));
+}
+
 bool HasOnlyColumnContent(const CJXQDFLR_StructureElement& element, float line_height) {
   std::deque<const CJXQDFLR_StructureElement*> open{&element};
   for (; !open.empty(); open.pop_front()) {

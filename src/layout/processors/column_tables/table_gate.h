@@ -23,6 +23,9 @@ bool HasMeasurableColumns(const CJXQDFLR_StructureElement& element, WritingDirec
 bool IsTextWithNotes(const CJXQDFLR_StructureElement& set);
 // Returns whether each column is a list, whose bullets are equal or whose numbers count on.
 bool AreListsSideBySide(const CJXQDFLR_StructureElement& set);
+// Returns whether the columns are running text that was painted line by line across them. The text of a cell
+// is painted as a whole.
+bool AreTextsPaintedAcross(const CJXQDFLR_StructureElement& set);
 // Returns whether there are only groups and columns of text, on grounds at most.
 bool HasOnlyColumnContent(const CJXQDFLR_StructureElement& element, float line_height);
 bool IsOutsideTableOrFigure(const CJXQDFLR_StructureElement& element);

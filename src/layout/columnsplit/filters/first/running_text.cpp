@@ -248,4 +248,10 @@ bool CJXQDFLR_EnglishWord_FOFilter(const Gap& gap) {
          }) >= 0.5f;
 }
 
+void KeepGuttersOfText(GapRun& run) {
+  for (int i = 0; i < run.Ranges().GapCount(); ++i) {
+    if (const Gap gap = run.GapAt(i); gap.PartsRunningText()) run.Claim(gap.Range());
+  }
+}
+
 }  // namespace layout::ColumnSplit
