@@ -243,6 +243,7 @@ Continuation ContinuationOf(const Line& above, const Line& line, float narrower)
       !FloatNearlyEqual(above.font_size, line.font_size, kSameSize)) {
     return kNone;
   }
+  if (line.has_drawn_box) return kNone;
   const Continuation likely = line.closes_open_bracket ? kCertain : kLikely;
   if (BreaksAnywhere(line)) {
     if (above.text.size() < kFewestIdeographs) return kNone;

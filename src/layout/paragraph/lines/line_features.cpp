@@ -124,6 +124,7 @@ void CJXQDFLR_StatisticLine::Classify() {
   DetectDictionaryEntry();
   if (is_full) DetectTwoWordLine();
   DetectCheckboxPair();
+  DetectDrawnBox();
   ClassifyWholeText();
 }
 

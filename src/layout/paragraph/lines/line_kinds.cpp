@@ -98,6 +98,21 @@ void LineHead::DetectOptionMarkers() {
 
 void CJXQDFLR_StatisticLine::DetectCheckboxPair() { checkbox_pair = IsCheckboxPairText(run_text); }
 
+// A square about as large as the type. Bullets are smaller.
+void CJXQDFLR_StatisticLine::DetectDrawnBox() {
+  constexpr float kEven = 1.15f, kSmallest = 0.7f, kLargest = 1.8f;  // the last two in font sizes
+  if (char_ranges.Count() == 0) return;
+  const ReadingFrame& frame = content_->frame();
+  has_drawn_box = std::ranges::any_of(Children(*element), [&](const CJXQDFLR_StructureElement* child) {
+    if (!child->Is(StructureType::kDecoration)) return false;
+    const CJXQDFLR_Rect box = BoxOf(*child);
+    const float size = box.Height() / font_size;
+    return FloatRatioMaxOverMin(box.Width(), box.Height()) < kEven && size > kSmallest && size < kLargest &&
+           !frame.Along(box).Intersects(char_ranges.Extent()) &&
+           FloatNearlyEqual(frame.Edge(box, kLineStart), line_start, font_size / 2);
+  });
+}
+
 // ---- Names, numbers and the like
 
 void CJXQDFLR_StatisticLine::DetectPersonNames() {

@@ -307,6 +307,7 @@ class CJXQDFLR_StatisticLine : public LineHead {
   bool is_dictionary_entry = false;
   bool is_two_word_line = false;  // two equally long words, set apart
   bool checkbox_pair = false;
+  bool has_drawn_box = false;            // to tick, before its text
   bool is_order_note = false;            // "(in no particular order)", in Chinese
   bool is_symmetric_decoration = false;  // "--- 5 ---"
 
@@ -346,6 +347,7 @@ class CJXQDFLR_StatisticLine : public LineHead {
   void DetectDictionaryEntry();
   void DetectTwoWordLine();
   void DetectCheckboxPair();
+  void DetectDrawnBox();
   void ClassifyWholeText();
 
   void CompareWithPrevious();

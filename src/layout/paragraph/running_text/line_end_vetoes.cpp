@@ -59,6 +59,14 @@ bool HasFreeCheckboxes(const LineBreak& b, const Line& line) {
          (line.end_indent > 5 * b.block.block_mean_line_height || b.block.StateGetItemCount() < kShortBlock);
 }
 
+// The line above ends early, or other boxes stand above or below this one.
+bool IsBesideDrawnBox(const LineBreak& b) {
+  return b.line.has_drawn_box &&
+         (b.HadRoomForNextWord() || std::ranges::any_of(b.block.lines, [&](const auto& other) {
+            return other.get() != &b.line && other->has_drawn_box;
+          }));
+}
+
 constexpr BreakVeto kChoiceVetoes[] = {
     {"choices in columns",
      [](const LineBreak& b) {
@@ -69,7 +77,9 @@ constexpr BreakVeto kChoiceVetoes[] = {
        return b.above.options_abc && (b.line.options_abc || b.above.answer_bracket_line);
      }},
     {"boxes to tick",
-     [](const LineBreak& b) { return HasFreeCheckboxes(b, b.above) || HasFreeCheckboxes(b, b.line); }},
+     [](const LineBreak& b) {
+       return HasFreeCheckboxes(b, b.above) || HasFreeCheckboxes(b, b.line) || IsBesideDrawnBox(b);
+     }},
 };
 
 // ---- Title pages, forms and headings

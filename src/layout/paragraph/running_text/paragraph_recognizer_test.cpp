@@ -306,6 +306,27 @@ TEST_P(ParagraphRecognizerTest, TellsParagraphsOfOneLineFromText) {
     for (const char* line : c.lines) {
       page.Text(line, {.x = 50, .y = y, .size = 10, .font = "Times-Roman"});
       y -= 10 * c.step;
+TEST_P(ParagraphRecognizerTest, ChoicesBesideDrawnBoxesStandForThemselves) {
+  const struct {
+    const char* what;
+    std::vector<std::string_view> lines;  // a star stands for a box
+    std::vector<size_t> paragraphs;
+  } cases[] = {
+      {"short choices",
+       {"*Artists, painters and singers", "*Merchants of cloth", "*Taverns", "*Bakers and cooks"},
+       {1, 1, 1, 1}},
+      {"a choice of two lines",
+       {"*I have read the rules of the club and will keep to them", "as long as I am a member."},
+       {2}},
+  };
+  for (const auto& c : cases) {
+    test::TestPage page(400, 300, GetParam());
+    float y = 250;
+    for (const std::string_view line : c.lines) {
+      const bool has_box = line.front() == '*';
+      if (has_box) page.Box({50, 60, y - 2, y + 8}, {.fill = std::nullopt, .stroke = 0});
+      page.Text(line.substr(has_box), {.x = 68, .y = y, .size = 10, .font = "Times-Roman"});
+      y -= 14;
     }
     std::vector<size_t> lines;
     for (const auto* paragraph : CollectDescendants(*page.Recognize().root, StructureType::kParagraph))
