@@ -205,6 +205,16 @@ float NarrowerAbove(std::span<const std::unique_ptr<Line>> lines, int index) {
   return 0;
 }
 
+// "Storage" in bold above "mRNA vaccines need a cold room.", or a bold title below an item without a full
+// stop.
+bool IsTitleBesideText(const Line& above, const Line& line) {
+  constexpr float kShort = 5;  // in font sizes: words in bold that go on below fill their line
+  if (above.is_emphasized == line.is_emphasized) return false;
+  return above.is_emphasized ? above.HasRoomFor(line)
+                             : line.BeginsWith(base::CharClass::UpperLetter) &&
+                                   !line.ends_with_sentence_mark && line.end_indent > kShort * line.font_size;
+}
+
 enum class Continuation : uint8_t { kNone, kLikely, kCertain };
 
 // "26th August" above "2019. The price includes": hardly an item.
@@ -244,6 +254,7 @@ Continuation ContinuationOf(const Line& above, const Line& line, float narrower)
     return kNone;
   }
   if (line.has_drawn_box) return kNone;
+  if (IsTitleBesideText(above, line)) return kNone;
   const Continuation likely = line.closes_open_bracket ? kCertain : kLikely;
   if (BreaksAnywhere(line)) {
     if (above.text.size() < kFewestIdeographs) return kNone;
