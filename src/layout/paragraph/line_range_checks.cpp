@@ -290,6 +290,19 @@ Continuation ContinuationOf(const Line& above, const Line& line, float narrower)
   return above.HasRoomFor(line, narrower) || is_heading ? kNone : likely;
 }
 
+// Titles in capitals below each other: the longest has no room for the next, the others have.
+bool IsAmongTitlesInCapitals(std::span<const std::unique_ptr<Line>> lines, int index) {
+  constexpr int kFurthest = 3, kFewest = 2;  // lines
+  constexpr float kSpare = 2;                // in font sizes
+  const auto are_in_capitals = [&](int i) { return IsInCapitals(*lines[i - 1]) && IsInCapitals(*lines[i]); };
+  if (!are_in_capitals(index)) return false;
+  int with_room = 0;
+  const int end = std::min(index + kFurthest + 1, static_cast<int>(lines.size()));
+  for (int i = std::max(index - kFurthest, 1); i < end; ++i)
+    with_room += are_in_capitals(i) && lines[i - 1]->HasRoomFor(*lines[i], kSpare * lines[i]->font_size);
+  return with_room >= kFewest;
+}
+
 }  // namespace
 
 bool CJXQDFLR_TextBlockProcessorState::ReadsOn(int index) const {
@@ -315,7 +328,7 @@ bool CJXQDFLR_TextBlockProcessorState::ReadsOn(int index) const {
       if (i != index && continuation(i) >= least) needed = Continuation::kLikely;
     }
   }
-  known = continuation(index) >= needed && !RepeatsFirstWord(index);
+  known = continuation(index) >= needed && !RepeatsFirstWord(index) && !IsAmongTitlesInCapitals(lines, index);
   return known;
 }
 
@@ -353,9 +366,11 @@ bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
   const char16_t last = above.run_text.empty() ? u'\0' : above.run_text.back();
   // "… all signs on the keys," above "* and some others": hardly an item where it is the only one.
   const bool is_after_comma = IsOneOf(last, U",，、");
+  // A letter of a font for formulas may have no Unicode, as some bullets.
   const bool may_be_text =
-      line.HasLabels() && (IsDigitOfAnyWidth(line.FirstChar()) || IsOneOf(line.FirstChar(), U"#-–—o") ||
-                           (is_after_comma && IsOneOf(line.FirstChar(), U"+*>")));
+      line.HasLabels() &&
+      (IsDigitOfAnyWidth(line.FirstChar()) || IsOneOf(line.FirstChar(), U"#-–—o") ||
+       (is_after_comma && (IsOneOf(line.FirstChar(), U"+*>") || base::IsHighSurrogate(line.FirstChar()))));
   const auto is_item_beside = [&](const auto& other) {
     if (other.get() == &line || !other->HasLabels() ||
         other->labels.front().form != line.labels.front().form) {

@@ -157,7 +157,8 @@ bool AreShortStatements(const TwoLines& t) {
   const std::u16string_view last_word = first.substr(first.rfind(u' ') + 1);
   const auto is_small = [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; };
   const bool goes_on = (last_word.size() <= kShortWord && std::ranges::all_of(last_word, is_small)) ||
-                       IsOneOf(t.first.LastChar(), U",-–&/(") || EndsWithBareShare(first);
+                       IsOneOf(t.first.LastChar(), U",-–&/(") || t.first.ends_with_hyphen ||
+                       EndsWithBareShare(first);
   const bool begins = t.second.BeginsWith(base::CharClass::UpperLetter) ||
                       (t.first.ends_with_colon && BeginsSpeech(t.second));
   return !goes_on && begins &&
