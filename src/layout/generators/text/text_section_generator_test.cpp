@@ -181,6 +181,18 @@ TEST_P(TextSectionTest, SignsWrittenAloneStayInTheirLine) {
   EXPECT_THAT(TakeSection(page).rows, ElementsAre("Registered®", "as ours·"));
 }
 
+// In this font, "n" is a square.
+TEST_P(TextSectionTest, SmallBulletsStayInTheirLine) {
+  TestPage page(400, 400, GetParam());
+  float y = 300;
+  for (const char* item : {"Lecture halls", "Every Monday", "Exams"}) {
+    page.Text("n", {.x = 20, .y = y - 1, .size = 6, .font = "ZapfDingbats"});
+    page.Text(item, {.x = 34, .y = y, .size = 12});
+    y -= 18;
+  }
+  EXPECT_THAT(TakeSection(page).rows, ElementsAre("■Lecture halls", "■Every Monday", "■Exams"));
+}
+
 TEST_P(TextSectionTest, AnAccentStaysWithItsCapital) {
   TestPage page(400, 400, GetParam());
   page.Text("The songs of", {.x = 20, .y = 300});

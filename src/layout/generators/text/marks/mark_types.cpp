@@ -46,10 +46,9 @@ bool IsTextSuperScript(const Place& at) {
          (!RowsMeet(at.line, at.mark) && IsJustBeside(at));
 }
 
+// A bullet may be smaller than the text, and hang lower.
 bool IsTextGeometric(const Place& at) {
-  constexpr Editions kMayHangLow = kFullOnly;
-  return at.line.Vertical().Contains(at.mark.Vertical()) ||
-         ((kMayHangLow[at.edition] || at.mark.top > at.line.top) && HaveMiddlesInRow(at.line, at.mark));
+  return at.line.Vertical().Contains(at.mark.Vertical()) || HaveMiddlesInRow(at.line, at.mark);
 }
 
 // ---- Between lines
