@@ -44,7 +44,7 @@ bool SentenceIsOver(const ListBreak& b) {
 }
 
 // Text that starts no further in than the label of the item above: white space parts them, the item ends with
-// a blank to fill in, or the text stands further out although it would have fitted above.
+// a blank to fill in, or the text stands further out than the line above, which had room for it.
 bool IsBesideItem(const ListBreak& b) {
   constexpr float kApart = 0.5f;                          // of the mean line height
   constexpr float kSamePlace = 0.3f, kFurtherOut = 0.5f;  // of the font size
@@ -53,7 +53,7 @@ bool IsBesideItem(const ListBreak& b) {
   const float indent = b.line.start_indent - item.start_indent, size = item.font_size;
   if (!item.HasLabels() || b.line.HasLabels() || indent > kSamePlace * size) return false;
   return b.ExtraGap() > kApart * b.height || b.BlankBehind(b.above) > kLongBlank * size ||
-         (-indent > kFurtherOut * size && b.HadRoomForNextWord());
+         (-indent > kFurtherOut * size && -b.Indent() > kFurtherOut * size && b.HadRoomForNextWord());
 }
 
 // ---- Headings

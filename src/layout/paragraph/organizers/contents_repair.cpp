@@ -215,13 +215,20 @@ bool IsBulletedItem(const Block& block, const CJXQDFLR_TBPRecord& item) {
 
 constexpr float kLarger = 1.08f;  // type of headings
 
+// What hangs behind the label of an item may be smaller, too. Lines of a program have small numbers.
+bool IsLargerThanTextBelow(const Block& block, CJXQDFLR_IntRange lines) {
+  constexpr float kOneSize = 2;  // points: the range has a margin at both ends
+  if (lines.Length() != 1 || lines.end >= block.StateGetItemCount()) return false;
+  const Line &line = *block.lines[lines.begin], &below = *block.lines[lines.end];
+  return line.font_size > kLarger * below.font_size && line.font_size_range.Length() < kOneSize &&
+         !StartsBehindLabel(line, below);
+}
+
 // "1. Summary (draft)", or a numbered line in larger type than the text below it.
 bool IsRatherHeading(const Block& block, CJXQDFLR_IntRange lines) {
-  if (lines.Length() != 1) return false;
-  const Line& line = *block.lines[lines.begin];
-  return GetCharClass(line.LastChar()) == base::CharClass::ClosePunctuation ||
-         (lines.end < block.StateGetItemCount() &&
-          line.font_size > kLarger * block.lines[lines.end]->font_size);
+  return IsLargerThanTextBelow(block, lines) ||
+         (lines.Length() == 1 &&
+          GetCharClass(block.lines[lines.begin]->LastChar()) == base::CharClass::ClosePunctuation);
 }
 
 // The signs of a telephone and of a mobile: where a font has no letters for its bullets, a list has one only.
@@ -253,6 +260,14 @@ bool AreItemsOfTwoLevels(const Line& a, const Line& b) {
     return base::MajorClassOf(line.FirstChar()) == base::MajorClass::Letter;
   };
   return has_bullet(a) && has_bullet(b) && ((is_typed(a) && is_typed(b)) || (is_drawn(a) && is_drawn(b)));
+}
+
+// Lines of a program, or notes, whose numbers are smaller than their text. They make the usual type of a
+// short line smaller than that of a long one.
+bool AreCountedInSmallType(const Line& a, const Line& b) {
+  constexpr float kSameSize = 0.25f;  // points
+  return IsDigitOfAnyWidth(a.FirstChar()) && IsNextLabel(a, b) &&
+         FloatNearlyEqual(a.font_size_range.hi, b.font_size_range.hi, kSameSize);
 }
 
 enum class Beside : std::uint8_t { kAnyLine, kItemAbove };
@@ -389,13 +404,13 @@ bool HangsBehindLetter(const Block& block, CJXQDFLR_IntRange lines) {
 }
 
 // "3." between other text, where the block or the page has "2." or "4." as well. What ends no sentence is
-// rather a heading, unless it belongs to a list, and what begins with an asterisk a note. Rows with columns
-// go on with no item.
+// rather a heading, unless it belongs to a list. What begins with an asterisk is a note, and what begins with
+// "§" the title of a law's section. Rows with columns go on with no item.
 bool IsCounted(const Block& block, const RecordTable& records, const CJXQDFLR_TBPRecord& item,
                const std::vector<bool>& is_item) {
   const Line &line = *block.lines[item.lines.begin], &last = *block.lines[item.lines.end - 1];
   if (item.TypeCode() != kList || NumbersOfLabel(line).size() > 1 ||
-      (line.is_emphasized && !IsLongSentence(block, item.lines)) || IsOneOf(line.FirstChar(), U"*＊※")) {
+      (line.is_emphasized && !IsLongSentence(block, item.lines)) || IsOneOf(line.FirstChar(), U"*＊※§")) {
     return false;
   }
   for (int i = item.lines.begin + 1; i < item.lines.end; ++i) {
@@ -405,7 +420,8 @@ bool IsCounted(const Block& block, const RecordTable& records, const CJXQDFLR_TB
   if (is_letter && (line.text.size() < 2 || !IsOneOf(line.text[1], U".)"))) return false;
   const CJXQDFLR_TBPRecord* whole =
       records.LongestFrom(item.lines.begin, [](const auto& record) { return record.TypeCode() == kList; });
-  if (whole == &item && (HangsBehindLetter(block, item.lines) || BelongsToList(block, item.lines, is_item))) {
+  if (whole == &item && !IsLargerThanTextBelow(block, item.lines) &&
+      (HangsBehindLetter(block, item.lines) || BelongsToList(block, item.lines, is_item))) {
     return true;
   }
   if (IsRatherHeading(block, item.lines) ||
@@ -490,10 +506,10 @@ void DemoteLoneEntries(Block& block, RecordTable& records) {
       const auto [first, second] = std::minmax(lines.begin, record.lines.begin);
       const Line &a = *block.lines[first], &b = *block.lines[second];
       const Line& larger = a.font_size > b.font_size ? a : b;
-      const bool is_heading_beside = type == kList && !AreItemsOfTwoLevels(a, b) &&
-                                     !HaveSameUnknownBullet(block, first, second) &&
-                                     (larger.has_heading_number || !IsNextLabel(a, b)) &&
-                                     FloatRatioMaxOverMin(a.font_size, b.font_size) > kLarger;
+      const bool is_heading_beside =
+          type == kList && !AreItemsOfTwoLevels(a, b) && !HaveSameUnknownBullet(block, first, second) &&
+          (larger.has_heading_number || !IsNextLabel(a, b)) &&
+          FloatRatioMaxOverMin(a.font_size, b.font_size) > kLarger && !AreCountedInSmallType(a, b);
       return record.TypeCode() == type && !AreNames(a, b) && !HaveOtherIcons(a, b) &&
              !is_heading_beside;  // "5.3 Results" below items
     };

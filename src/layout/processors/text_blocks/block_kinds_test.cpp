@@ -158,6 +158,15 @@ TEST_P(BlockKindsTest, TellsListsFromText) {
        {"The house stood at the end of the street since", "1987 and nobody had lived in it for all the time",
         "2003 people passed by it and did not wonder why."},
        "P:3"},
+      {"titles of a law",
+       {"\u00a7 12 Exceptions.", "Leave the small ones where they are, and go on to", "the harbour.",
+        "\u00a7 13 Duties.", "Close the gate of the harbour, and bring all of the", "keys to me."},
+       "P:1 P:2 P:1 P:2"},
+      {"items that are set in, of which a line ends early",
+       {"  (1) Bring all of the boats in before the night, and",
+        "leave the smallest ones where they are, for", "somebody is waiting there.",
+        "  (2) Close the gate of the harbour, and then bring", "all of the keys."},
+       "L(LI:3 LI:2)"},
       {"the number of a house", {"35 rue de la Republique"}, "P:1"},
       {"ways to the station", {"8 minutes on foot", "12 minutes by bus from the harbour"}, "P:1 P:1"},
       {"a list of what is ordered",
@@ -410,6 +419,32 @@ TEST_P(BlockKindsTest, LargeNumberedLinesAreNoItems) {
         10;
   }
   EXPECT_EQ(KindsOf(block).find("LI"), std::string::npos);
+}
+
+// Short notes have little text beside their numbers.
+TEST_P(BlockKindsTest, NumbersOfItemsMayBeSmall) {
+  TestBlock block(GetParam());
+  float y = 700;
+  int number = 7;
+  for (const std::string_view note : {"Miller. The rules of the harbour.", "Ibid.", "Fox. Boats. 1995.",
+                                      "Ibid.", "The old harbour, its boats and crews."}) {
+    block.page().Text(std::to_string(number++), {.x = 50, .y = y + 3, .size = 6});
+    block.page().Text(note, {.x = 58, .y = y});
+    y -= 12;
+  }
+  EXPECT_EQ(KindsOf(block), "L(LI:1 LI:1 LI:1 LI:1 LI:1)");
+}
+
+TEST_P(BlockKindsTest, LargeTitlesBelongToNoListAbove) {
+  TestBlock block(GetParam());
+  float y = block.Type({"1. Boats", "2. Nets"}, {.x = 50, .y = 700, .size = 14});
+  for (const std::string_view title : {"", "3. Ropes"}) {
+    if (!title.empty()) y = block.Type({title}, {.x = 50, .y = y, .size = 14});
+    y = block.Type({"Leave the small ones where they are, and go on", "to the harbour."},
+                   {.x = 50, .y = y - 6}) -
+        10;
+  }
+  EXPECT_EQ(KindsOf(block), "L(LI:1 LI:1) P:2 P:1 P:2");
 }
 
 TEST_P(BlockKindsTest, ItemsAreCountedAcrossOtherText) {
