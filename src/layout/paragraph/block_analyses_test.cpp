@@ -88,10 +88,10 @@ TEST(NumbersInText, AreNoLabels) {
   }
 }
 
-// A figure at the start of the lines from the third on, or at their end.
+// A figure at the start of the lines from the third on, or at their end. It may reach up to the line above.
 TEST(LineIndents, TextFlowsAroundFigures) {
   for (const Edition edition : kEditions) {
-    for (const bool at_start : {true, false}) {
+    for (const auto& [at_start, reach] : {std::pair{true, 0.0f}, {true, 2}, {false, 0}, {false, 2}}) {
       TestBlock block(edition);
       const float y = block.Type({"two lines over the full width", "of the block, from side to side"});
       block.Type({"and four lines that", "begin or end beside", "a picture, so that", "none is indented..."},
@@ -99,13 +99,13 @@ TEST(LineIndents, TextFlowsAroundFigures) {
       CJXQDFLR_StatisticLine &wide = *block->lines[1], &narrow = *block->lines[3];
       const CJXQDFLR_FloatRange text = block->frame.Along(narrow.bbox), all = block->frame.Along(wide.bbox);
       const CJXQDFLR_Rect figure{at_start ? all.lo : text.hi + 2, at_start ? text.lo - 2 : all.hi,
-                                 block->lines[5]->bbox.bottom, block->lines[2]->bbox.top};
+                                 block->lines[5]->bbox.bottom, block->lines[2]->bbox.top + reach};
       PutOnPage(block, {&BoxOnPageOf(block, StructureType::kFrame, figure), block->element});
       float& indent = at_start ? narrow.start_indent : narrow.end_indent;
       EXPECT_GT(indent, 60);
       ASSERT_TRUE(CollectObstacleRects(*block));
       AdjustIndentsBesideObstacles(*block);
-      EXPECT_NEAR(indent, 0, 1) << at_start;
+      EXPECT_NEAR(indent, 0, 1) << at_start << reach;
     }
   }
 }

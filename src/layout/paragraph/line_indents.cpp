@@ -87,8 +87,7 @@ class FlowAround {
     const float start = (line.line_start - block_.frame.Edge(block_.block_rect, kLineStart)) * sign;
     const float end = (block_.frame.Edge(block_.block_rect, kLineEnd) - line.line_end) * sign;
 
-    const bool overlaps = block_.edition() == Edition::Lite || text.Intersects(along_);
-    if (overlap_ > 0 && overlaps && !text.Contains(along_)) {
+    if (overlap_ > 0 && text.Intersects(along_) && !text.Contains(along_)) {
       if (text.hi > along_.hi) {
         Store(line.start_indent, start - along_.Length() + overlap_);
       } else {
