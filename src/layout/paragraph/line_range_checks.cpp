@@ -170,7 +170,10 @@ bool MayGoOnBehind(const Line& above, const Line& line) {
   if (last == u';') {  // a statement of a program ends with a bracket, too
     return BeginsWithSmallLetter(line) && base::MajorClassOf(text[text.size() - 2]) == MajorClass::Letter;
   }
-  if (IsClosePunctuation(last)) return !above.is_bracket_enclosed;
+  if (IsClosePunctuation(last)) {  // "(The list is long.)" ends a text
+    const bool ends_sentence = IsOneOf(CharAt(text, text.size() - 2), U".!?") && !BeginsWithSmallLetter(line);
+    return !above.is_bracket_enclosed && !ends_sentence;
+  }
   return base::MajorClassOf(last) == MajorClass::Number &&
          base::MajorClassOf(line.run_text.back()) != MajorClass::Number;
 }
@@ -312,15 +315,18 @@ bool CJXQDFLR_TextBlockProcessorState::ReadsOn(int index) const {
   const auto continuation = [this](int i) {
     return ContinuationOf(*lines[i - 1], *lines[i], NarrowerAbove(lines, i));
   };
-  const auto is_further_in = [&](int other) {
-    return lines[index]->start_indent - lines[other]->start_indent > lines[index]->font_size / 2;
+  const auto is_further_in = [this](int line, int other) {
+    return lines[line]->start_indent - lines[other]->start_indent > lines[line]->font_size / 2;
   };
   // The text goes on below it, back at the margin.
-  const bool is_first_line = index + 1 < StateGetItemCount() && is_further_in(index - 1) &&
-                             is_further_in(index + 1) && continuation(index + 1) == Continuation::kCertain;
+  const bool is_first_line = index + 1 < StateGetItemCount() && is_further_in(index, index - 1) &&
+                             is_further_in(index, index + 1) &&
+                             continuation(index + 1) == Continuation::kCertain;
+  // The next reference, say, of which all lines but the first are set in.
+  const bool hangs_above = index > 1 && is_further_in(index - 1, index) && is_further_in(index - 2, index);
   const bool has_case = !lines[index]->BeginsWith(base::CharClass::OtherLetter);
   Continuation needed = Continuation::kCertain;
-  if (continuation(index) == Continuation::kLikely && !is_first_line) {
+  if (continuation(index) == Continuation::kLikely && !is_first_line && !hangs_above) {
     // A name, say, may also begin something new, but not behind a full line of running text.
     const int end = std::min(index + kFurthest + 1, StateGetItemCount());
     for (int i = std::max(index - kFurthest, 1); i < end; ++i) {

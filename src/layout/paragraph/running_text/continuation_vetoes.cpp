@@ -324,7 +324,27 @@ bool HoldsLinesApartFromBlock(const RangeFacts& range) {
   return false;
 }
 
+// Below its first line, a reference is set in. Where a sentence fills such a line, the next one still belongs
+// to it.
+bool EndsWithinHangingText(const RangeFacts& range) {
+  constexpr float kSamePlace = 0.3f, kLeastIndent = 0.5f;  // in font sizes
+  const Line* next = range.block.StateGetItem(range.lines.end);
+  const Line &first = range.First(), &last = range.Last();
+  if (!next || first.HasLabels() || next->HasLabels() || last.LastChar() != u'.' || last.HasRoomFor(*next) ||
+      !next->BeginsWith(base::CharClass::UpperLetter)) {
+    return false;
+  }
+  for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
+    if (!FloatNearlyEqual(range.At(i).start_indent, next->start_indent, kSamePlace * first.font_size))
+      return false;
+  }
+  return next->start_indent - first.start_indent > kLeastIndent * first.font_size &&
+         FloatNearlyEqual(range.block.BaselineDistance(range.lines.end),
+                          range.block.BaselineDistance(range.lines.end - 1), kSamePlace * first.font_size);
+}
+
 constexpr RangeVeto kStaggerVetoes[] = {
+    {"the text below hangs like the last line", EndsWithinHangingText},
     {"a short line among its like", HoldsShortLineLikeNeighbour},
     {"indented lines that each end early", IsIndentedList},
     {"two lines apart from the block", HoldsLinesApartFromBlock, kLiteOnly},

@@ -199,13 +199,20 @@ Starts SymmetryBreakParagraphs(const ParagraphLayout& layout) {
 // Which breaks within paragraphs, or between them, speak against a way to cut them.
 enum class BreakTest : uint8_t { kForStartAligned, kForCentred, kNone };
 
+// The first line of a paragraph: centred text has as much white at its end.
+bool IsSetInBelowSentence(const ParagraphLayout& layout, const LineBreak& b) {
+  return b.above.ends_with_sentence_mark && StartDistance(layout, b.line) > layout.NextTolerance(b.line) &&
+         EndDistance(layout, b.line) < layout.Tolerance(b.line);
+}
+
 bool IsWrongForCentred(const ParagraphLayout& layout, const LineBreak& b, bool begins_paragraph) {
   const RangeFacts& range = layout.range;
   const Line &above = b.above, &line = b.line;
   const float word = line.first_token_length;
   const float block = range.block.LengthOfBlock();
   const float off_centre = StartDistance(layout, above) - EndDistance(layout, above);
-  if (!begins_paragraph && std::fabs(off_centre) > 0.85f * word) return true;
+  if (!begins_paragraph && (std::fabs(off_centre) > 0.85f * word || IsSetInBelowSentence(layout, b)))
+    return true;
   if (std::fabs(above.font_size - line.font_size) > 2.5f && std::min(above.font_size, line.font_size) < 16)
     return true;
   if (b.index == range.lines.end - 1 && range.Count() > 2) {

@@ -311,6 +311,98 @@ TEST_P(ParagraphRecognizerTest, TellsParagraphsOfOneLineFromText) {
     for (const char* line : c.lines) {
       page.Text(line, {.x = 50, .y = y, .size = 10, .font = "Times-Roman"});
       y -= 10 * c.step;
+    }
+    std::vector<size_t> lines;
+    for (const auto* paragraph : CollectDescendants(*page.Recognize().root, StructureType::kParagraph))
+      lines.push_back(Children(*paragraph).size());
+    EXPECT_EQ(lines, c.paragraphs) << c.what;
+  }
+}
+
+TEST_P(ParagraphRecognizerTest, KnowsWhereTextEndsAboveAFullLine) {
+  constexpr const char *kPlain = "Times-Roman", *kBold = "Times-Bold", *kTyped = "Courier";
+  struct Piece {
+    std::string_view text;
+    const char* font = kPlain;
+    float indent = 0;
+  };
+  const struct {
+    const char* what;
+    std::vector<Piece> lines;
+    std::vector<size_t> blocks;  // a title may be a heading
+  } cases[] = {
+      {"a bold title over a word that begins with a small letter",
+       {{"Storage", kBold}, {"mRNA vaccines need a cold room. Call the pharmacy"}, {"before you come."}},
+       {1, 2}},
+      {"a bold title below a full line without a full stop",
+       {{"Publishing what others told you at home or on the road"},
+        {"Our responsibilities", kBold},
+        {"The board looks after the rules and tells everybody"},
+        {"about them."}},
+       {1, 1, 2}},
+      {"bold words that go on in plain ones",
+       {{"The office of the harbour is closed on all of the public", kBold},
+        {"holidays, and from the end of July to the middle of"},
+        {"August."}},
+       {3}},
+      {"a name in bold that fills its line",
+       {{"“We have kept a record of all of the boats ever since,” said"},
+        {"Johanna Miller, the head of the society for the old boats", kBold},
+        {"of the harbour.", kBold}},
+       {3}},
+      {"a paragraph that is set in, below a sentence in brackets",
+       {{"The town keeps a record of its boats, and it tells whoever"},
+        {"asks how many came in. (The list is long, and in print.)"},
+        {"This paper names the boats that have gone. Fleets of", kPlain, 14},
+        {"Types that nobody has seen for years are named in it, too."}},
+       {2, 2}},
+      {"a paragraph that is set in, whose first line ends with a comma",
+       {{"The town keeps a record of all of its boats, and", kTyped},
+        {"it tells whoever asks for it when they went out.", kTyped},
+        {"They have been counted since the last flood,", kTyped, 18},
+        {"when all of the older lists were lost, and those", kTyped},
+        {"boats of the harbour that nobody had taken away.", kTyped}},
+       {2, 3}},
+      {"references, of which all lines but the first are set in",
+       {{"References", kTyped},
+        {},
+        {"Lynch F, Ernst A, Hummel W, Walsh T, Hannon M, S", kTyped},
+        {"Nash J (1993) Outcome to the women with adults", kTyped, 12},
+        {"and with measures for all aggressive children.", kTyped, 12},
+        {"Journal of Behaviour 76:848. FullText Abs", kTyped, 12},
+        {"Fincham S, Cohen W, Gandiga P, Raine M (1999) On", kTyped},
+        {"the behaviour of adults and disorders of their", kTyped, 12},
+        {"brain. Epidemiology 27:843. FullText Abst", kTyped, 12},
+        {"Powell J, Hall W (2007) Cortex of the young women", kTyped},
+        {"of the north. Brain 32:80. FullText", kTyped, 12}},
+       {1, 4, 3, 2}},
+      {"a compound in two lines, above wider text",
+       {{"Information on the way to the new office of the Baden-"},
+        {"Wurttemberg harbour society and on its boats."},
+        {},
+        {"The town keeps a record of all of its boats, and tells whoever asks how many came in"},
+        {"this year."}},
+       {2, 2}},
+  };
+  for (const auto& c : cases) {
+    test::TestPage page(400, 300, GetParam());
+    float y = 250;
+    for (const Piece& line : c.lines) {
+      if (!line.text.empty())
+        page.Text(line.text, {.x = 50 + line.indent, .y = y, .size = 10, .font = line.font});
+      y -= 12;
+    }
+    std::vector<size_t> lines;
+    const CJXQDFLR_StructureElement* block = nullptr;
+    for (const auto* line : CollectDescendants(*page.Recognize().root, StructureType::kLine)) {
+      if (line->GetOwner() != block) lines.push_back(0);
+      block = line->GetOwner();
+      ++lines.back();
+    }
+    EXPECT_EQ(lines, c.blocks) << c.what;
+  }
+}
+
 TEST_P(ParagraphRecognizerTest, ChoicesBesideDrawnBoxesStandForThemselves) {
   const struct {
     const char* what;
