@@ -1,0 +1,104 @@
+// What a line says tells what it is, whatever it looks like.
+
+#include <algorithm>
+
+#include "base/text/unicode_classes.h"
+#include "layout/framework/characters/keywords.h"
+#include "layout/framework/characters/text_checks.h"
+#include "layout/processors/detected_headings/heading_rules.h"
+#include "layout/processors/detected_headings/plain_line.h"
+
+namespace layout::plain_headings {
+
+bool IsLetter(char16_t c) { return base::MajorClassOf(c) == base::MajorClass::Letter; }
+
+bool BeginsSmall(std::u16string_view text) {
+  return GetCharClass(text.front()) == base::CharClass::LowerLetter;
+}
+
+bool IsFileName(std::u16string_view text) {
+  constexpr size_t kOfWebSites = 2, kLongest = 5;
+  const size_t dot = text.rfind(u'.');
+  if (dot == text.npos || dot == 0 || text.find(u' ') != text.npos) return false;
+  const std::u16string_view type = text.substr(dot + 1);
+  const auto is_small = [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; };
+  return type.size() != kOfWebSites && type.size() <= kLongest && std::ranges::any_of(type, is_small) &&
+         std::ranges::all_of(type, [&](char16_t c) { return is_small(c) || IsDigitOfAnyWidth(c); });
+}
+
+bool IsInBrackets(std::u16string_view text) {
+  return IsOneOf(text.front(), U"(\uFF08") && IsOneOf(text.back(), U")\uFF09");
+}
+
+bool IsCaptionText(std::u16string_view text) {
+  CJXQ_WideString letters = WithoutBlanks(CJXQ_WideString(text));
+  letters.MakeLower();
+  return IsNumberedCaption(letters);
+}
+
+bool IsFormula(std::u16string_view text) {
+  constexpr float kMostlyLetters = 0.5f;
+  const auto letters = static_cast<float>(std::ranges::count_if(text, IsLetter));
+  return LooksLikeNumberOrFormula(text) &&
+         (letters < kMostlyLetters * static_cast<float>(text.size()) || text.find(u'=') != text.npos);
+}
+
+bool IsMostlyNumber(std::u16string_view text) {
+  return std::ranges::count_if(text, IsDigitOfAnyWidth) > std::ranges::count_if(text, IsLetter);
+}
+
+// "No. 052273" has a sign.
+bool HasLongNumber(std::u16string_view text) {
+  constexpr int kPostcode = 5;
+  constexpr CharSet kNumberSigns = U"\u00B0\u00BA\u2116#(";
+  int digits = 0;
+  char16_t before = 0;
+  for (const char16_t c : text) {
+    digits = IsDigitOfAnyWidth(c) ? digits + 1 : 0;
+    if (digits >= kPostcode && !kNumberSigns(before)) return true;
+    if (digits == 0 && c != u' ') before = c;
+  }
+  return false;
+}
+
+bool IsStreet(std::u16string_view text) {
+  constexpr size_t kLongest = 30, kFewestDigits = 2, kMostDigits = 3;
+  const size_t number = std::ranges::find_if(text, IsDigitOfAnyWidth) - text.begin();
+  const size_t digits = text.size() - number;
+  return text.size() <= kLongest && kFewestDigits <= digits && digits <= kMostDigits &&
+         std::ranges::all_of(text.substr(number), IsDigitOfAnyWidth) && number > 0 &&
+         std::ranges::all_of(text.substr(0, number),
+                             [](char16_t c) { return IsLetter(c) || IsOneOf(c, U" .-"); });
+}
+
+bool IsInCapitals(std::u16string_view text) {
+  constexpr int kFewestCapitals = 4;
+  const auto count = [&](base::CharClass wanted) {
+    return std::ranges::count_if(text, [&](char16_t c) { return GetCharClass(c) == wanted; });
+  };
+  const size_t number = std::min(text.find_first_not_of(u"IVX"), text.size());
+  return number > 0 && number < text.size() && text[number] == u'.' &&
+         count(base::CharClass::UpperLetter) >= kFewestCapitals && count(base::CharClass::LowerLetter) == 0;
+}
+
+bool IsNumberedSection(const HeadingCandidate& line) {
+  constexpr int kMinutes = 5, kGreatest = 99;
+  if (line.numbering.form != LabelForm::kMultiLevel || line.numbering.kind != NumberingKind::kDigit ||
+      line.line_count != 1) {
+    return false;
+  }
+  const std::u16string_view text = line.text;
+  const std::vector<int> numbers = EvalMultiLevelLabelNumbers(text.substr(0, line.LabelLength()));
+  const size_t title = text.find_first_not_of(u' ', line.LabelLength());
+  if (numbers.size() < 2 || title == text.npos || std::ranges::max(numbers) > kGreatest) return false;
+  const bool is_time =
+      numbers.size() == 2 && (numbers[1] == 0 || (numbers[1] > 9 && numbers[1] % kMinutes == 0));
+  // "3. 2つ以上" begins with a quantity: the blank behind the last level tells.
+  const bool is_cjk = IsCjkScript(GetUnicodeScript(text[title]));
+  const bool is_apart = numbers.size() > 2 || title > size_t(line.LabelLength()) ||
+                        (line.spaced_text.size() > title && line.spaced_text[title] == u' ');
+  return !is_time && IsLetter(text[title]) && GetCharClass(text[title]) != base::CharClass::LowerLetter &&
+         (!is_cjk || is_apart);
+}
+
+}  // namespace layout::plain_headings
