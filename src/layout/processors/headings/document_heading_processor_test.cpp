@@ -90,6 +90,8 @@ TEST(DocumentHeading, IsTheBlockThatLooksLikeATitle) {
   EXPECT_EQ(HeadingsOf({centred, line, more, last}), "H1 A Title. ") << "centred over a flush line";
   EXPECT_EQ(HeadingsOf({flush, line, more, last}), "") << "flush like the line below";
   EXPECT_EQ(HeadingsOf({title, beside, text, more, last}), "") << "with text of its size beside it";
+  const Block caption{"Figura 4. El puerto", {.x = 250, .y = 640, .size = 20}};
+  EXPECT_EQ(HeadingsOf({caption, text, more, last}), "") << "a caption";
   EXPECT_EQ(HeadingsOf({title, text, more, first_level}), "H1 First. ") << "there is one already";
   EXPECT_EQ(HeadingsOf({heading, title, text, more, last}), "H1 A Title. ") << "headings before it";
   EXPECT_EQ(HeadingsOf({heading, title, text, more, last}, u"atitle"), "H Heading. ") << "trusted headings";

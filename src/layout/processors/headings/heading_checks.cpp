@@ -6,6 +6,7 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/char_tables.h"
 #include "layout/framework/characters/character_sets.h"
+#include "layout/framework/characters/keywords.h"
 #include "layout/framework/fonts/font_name.h"
 #include "layout/framework/verdicts.h"
 #include "layout/processors/headings/heading_score.h"
@@ -121,10 +122,13 @@ bool IsParagraphLikeOthers(const HeadingCandidate& title) {
          });
 }
 
+// In any language. "pLaTeX 2 for beginners" is no plate.
 bool IsFigureCaption(const HeadingCandidate& title) {
   CJXQ_WideString text = TextOfLines(*title.block().element);
+  const bool begins_small = !text.empty() && GetCharClass(text.front()) == base::CharClass::LowerLetter;
   LowerCaseWithoutSpaces(text);
-  return StartsWithFigureCaption(text);
+  return StartsWithFigureCaption(text) ||
+         (!begins_small && IsNumberedCaption(text) && !StartsWithTableCaption(text));
 }
 
 // No text of the same size beside it, across the whole page, and little of any size.
