@@ -32,6 +32,7 @@ constexpr CharSet kHeadingSymbols =
     U"\uFF04\uFF05\uFF06\uFF0A\uFF0B\uFF0D\uFF0F\uFF1C\uFF1D\uFF1E\uFF20\uFF3C\uFF3E\uFF3F\uFF5C\uFF5E\u3002";
 
 constexpr CharSet kDashes = U"-\u2010\u2011\u2012\u2013\u2014\u2015 ";
+constexpr CharSet kNumbers = U"0123456789.() ";
 
 class LineReader {
  public:
@@ -65,8 +66,9 @@ class LineReader {
     const CJXQPDF_TextObject& object = text.GetTextObject();
     const bool is_bold = fonts.IsBoldFont(object, StyleBy::kName) ||
                          fonts.IsBoldFont(object, StyleBy::kFontData) || is_unified;
-    // A dash may come from another font.
-    if (is_bold || !std::ranges::all_of(text.GetText(), kDashes))
+    // A dash may come from another font, and word processors number bold titles in plain type.
+    const bool is_number = std::ranges::all_of(line_.text + text.GetText(), kNumbers);
+    if (is_bold || !(is_number || std::ranges::all_of(text.GetText(), kDashes)))
       (is_bold ? line_.some_bold : line_.all_bold) = is_bold;
 
     const auto shines_through = [](const std::optional<Argb>& color) {
