@@ -137,6 +137,7 @@ TEST(PlainHeadings, StandOverRunningText) {
       {"capitals behind a Roman number", "II. RESULTS", kText, 9, "Courier", true},
       {"much larger, above another line", "Results", "See below", 12, "Courier", true},
       {"words with a date", "Extraordinary meeting of the board 25/11/2023", kText, 9, "Courier-Bold", true},
+      {"a day", "Tuesday, 18.07.2023", kText, 9, "Courier-Bold", true},
       {"a telephone number", "Call 0555 123456", kText, 9, "Courier-Bold", false},
       {"the same behind a short word", "Tel. 0555 123456", kText, 9, "Courier-Bold", false},
       {"the name of a file", "results_3.xlsx", kText, 9, "Courier-Bold", false},
