@@ -390,6 +390,36 @@ TEST(PlainHeadings, MayHaveDatesBelow) {
   }
 }
 
+// Between the title of a document and its first text.
+TEST(PlainHeadings, AreNeitherAuthorsNorDates) {
+  const struct {
+    std::string_view line, below;
+    bool is_heading;
+  } cases[] = {
+      {"Anna Miller and Robert Fox", "miller@example.org", false},
+      {"Joey J. Miller, Foxbury", "12 Kennel Lane", false},
+      {"Boats and their crews", "miller@example.org", true},
+      {"14 May 2021", "Foxbury", false},
+      {"Budget 2021", "Foxbury", true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.line);
+    test::TestPage page(595, 842);
+    const auto centred = [&](std::string_view text, float y, float size, const char* font) {
+      page.Text(
+          text,
+          {.x = 297 - 0.3f * size * static_cast<float>(text.size()), .y = y, .size = size, .font = font});
+    };
+    centred("Life in the harbours", 780, 20, "Courier-Bold");
+    centred(c.line, 740, 14, "Courier");
+    centred(c.below, 715, 9, "Courier");
+    WriteParagraph(page, 660);
+    WriteParagraph(page, 560);
+    EXPECT_EQ(HeadingsIn(*page.Recognize().root).find(',') != std::string::npos, c.is_heading)
+        << HeadingsIn(*page.Recognize().root);
+  }
+}
+
 TEST(PlainHeadings, MayHaveTwoLines) {
   test::TestPage page(595, 842);
   float y = 780;

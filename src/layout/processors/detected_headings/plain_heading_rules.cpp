@@ -347,6 +347,29 @@ constexpr Reason kLikeHeadings[] = {
 
 // ---- What only looks like a heading
 
+// "Anna Miller and Robert Fox" between the title of a paper and an e-mail address.
+bool IsNamesOverMail(const PlainLine& place) {
+  constexpr size_t kLongestLink = 3;  // "and", "van"
+  constexpr int kFewestNames = 2;
+  const HeadingCandidates& lines = place.page.candidates;
+  const auto own = std::ranges::find(lines, &place.line, [](const auto& line) { return line.get(); });
+  const auto is_title = [&](const auto& line) { return line->is_heading && line->size > place.line.size; };
+  if (place.line.in_heading || std::none_of(lines.begin(), own, is_title)) return false;
+  int names = 0;
+  for (const auto part : std::views::split(std::u16string_view(place.line.spaced_text), u' ')) {
+    const std::u16string_view word(part.begin(), part.end());
+    const bool is_name = word.size() > 1 && GetCharClass(word[0]) == base::CharClass::UpperLetter &&
+                         GetCharClass(word[1]) == base::CharClass::LowerLetter;
+    if (!is_name && word.size() > kLongestLink) return false;
+    names += is_name;
+  }
+  const auto text =
+      std::find_if(std::next(own), lines.end(), [&](const auto& line) { return IsBodyText(*line, lines); });
+  return names >= kFewestNames && !kColons(place.line.text.back()) &&
+         std::any_of(std::next(own), text,
+                     [](const auto& line) { return line->text.find(u'@') != CJXQ_WideString::npos; });
+}
+
 // "Ann B. Clark, Example University"
 bool HasNameWithInitial(const PlainLine& place) {
   const std::u16string_view text = place.line.text;
@@ -389,11 +412,21 @@ bool IsAddress(const PlainLine& place) {
          (text.find(u"P.O.") != text.npos || (text.find(u',') != text.npos && HasLongNumber(text)));
 }
 
+// "14 May 2021" on a cover.
+bool IsDayOfCover(std::u16string_view text) {
+  constexpr size_t kDigitsOfYear = 4;
+  const size_t month = std::ranges::find_if_not(text, IsDigitOfAnyWidth) - text.begin();
+  return (month == 1 || month == 2) && text.size() > month + kDigitsOfYear &&
+         std::ranges::count_if(text, IsDigitOfAnyWidth) == int(month + kDigitsOfYear) &&
+         std::ranges::all_of(text.substr(text.size() - kDigitsOfYear), IsDigitOfAnyWidth);
+}
+
 bool IsDay(const PlainLine& place) {  // "May 1, 2020"
-  constexpr int kLongestMonth = 9;
+  constexpr int kShortestMonth = 3, kLongestMonth = 9;
   const std::u16string_view text = place.line.text;
-  return !IsUnreadable(text) && ContainsDateText(text) &&
-         std::ranges::count_if(text, IsLetter) <= kLongestMonth;
+  const auto letters = std::ranges::count_if(text, IsLetter);
+  return !IsUnreadable(text) && letters <= kLongestMonth &&
+         (ContainsDateText(text) || (place.may_be_author && letters >= kShortestMonth && IsDayOfCover(text)));
 }
 
 // "Confidential" at the head of a page and again at its foot is a marking.
@@ -427,6 +460,8 @@ bool IsHeadOfTable(const PlainLine& place) {
 }
 
 constexpr Reason kOtherTexts[] = {
+    {"other text: authors above their address",
+     [](const auto& place) { return place.may_be_author && IsNamesOverMail(place); }},
     {"other text: authors",
      [](const auto& place) { return place.may_be_author && HasNameWithInitial(place); }},
     {"other text: authors with Chinese names",
