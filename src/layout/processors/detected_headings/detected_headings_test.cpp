@@ -142,8 +142,8 @@ TEST(PlainHeadings, StandOverRunningText) {
       {"the same behind a short word", "Tel. 0555 123456", kText, 9, "Courier-Bold", false},
       {"the name of a file", "results_3.xlsx", kText, 9, "Courier-Bold", false},
       {"that of a program", "main.c", kText, 9, "Courier-Bold", false},
-      {"a note", "(Amount in words)", kText, 12, "Courier", false},
       {"the number of the page", "Page 2", kText, 9, "Courier-Bold", false},
+      {"a note", "(Amount in words)", kText, 12, "Courier", false},
       {"the end of an address", "Old Town", kText, 9, "Courier-Bold", false, "Clark Limited"},
       {"a label of a drawing", "World", kText, 9, "Courier-Bold", false, {}, 360},
   };
@@ -455,20 +455,6 @@ TEST(PlainHeadings, DoNotRunUpTheMargin) {
             {.x = 30, .y = 300, .size = 18, .angle = 90, .font = "Courier-Bold"});
   for (const float y : {700, 600, 500, 400}) WriteParagraph(page, y);
   EXPECT_EQ(HeadingsIn(*page.Recognize().root), "");
-}
-
-TEST(PlainHeadings, AreNoRunningHeads) {
-  for (const bool has_rule : {false, true}) {
-    test::TestPage page(595, 842);
-    page.Text("Results of the year", {.x = 50, .y = 790, .size = 10.5f});
-    if (has_rule) page.Text(std::string(90, '_'), {.x = 50, .y = 780, .size = 9});
-    float y = 764;
-    for (const int begin : {0, 3, 1, 5, 2, 4}) {  // lines that are all alike would be columns
-      page.Text(kText.substr(begin), {.x = 50, .y = y, .size = 9});
-      y -= 13;
-    }
-    EXPECT_EQ(HeadingsIn(*page.Recognize().root).empty(), has_rule);
-  }
 }
 
 TEST(PlainHeadings, AreNoMarkingsOfThePage) {

@@ -46,13 +46,6 @@ bool EndsLikeText(const PlainLine& place) {
   return kEnds(place.line.text.back());
 }
 
-bool ExpectsMore(const PlainLine& place) {
-  constexpr size_t kLongestLabel = 50;
-  const HeadingCandidate& line = place.line;
-  const bool is_label = (line.all_bold || HasLargeType(place)) && line.text.size() <= kLongestLabel;
-  return kColons(line.text.back()) && !is_label;
-}
-
 bool HasHardlyLetters(const PlainLine& place) {
   constexpr int kFewestLetters = 3;
   const std::u16string_view text = place.line.text;
@@ -82,20 +75,16 @@ constexpr Reason kNoHeadings[] = {
     {"no heading: it begins with a small letter",
      [](const auto& place) { return BeginsSmall(place.line.text); }},
     {"no heading: it ends like text", EndsLikeText},
-    {"no heading: more must follow its colon", ExpectsMore},
     {"no heading: hardly any letters", HasHardlyLetters},
     {"no heading: a telephone number or an account",
      [](const auto& place) { return IsMostlyNumber(place.line.text) && HasLongNumber(place.line.text); }},
     {"no heading: an address on the web",
      [](const auto& place) { return place.line.text.find(u"://") != CJXQ_WideString::npos; }},
-    {"no heading: the name of a file", [](const auto& place) { return IsFileName(place.line.text); }},
-    {"no heading: a note in brackets", [](const auto& place) { return IsInBrackets(place.line.text); }},
     {"no heading: the number of the page",
      [](const auto& place) { return IsLabelledPageNumber(place.line.text); }},
     {"no heading: a caption", [](const auto& place) { return IsCaptionText(place.line.text); }},
-    {"no heading: a date", [](const auto& place) { return ContainsDateText(place.line.text); }},
+    {"no heading: a note in brackets", [](const auto& place) { return IsInBrackets(place.line.text); }},
     {"no heading: a formula", [](const auto& place) { return IsFormula(place.line.text); }},
-    {"no heading: program code", [](const auto& place) { return LooksLikeCode(place.line.text); }},
     {"no heading: only its number is large", IsLargeByNumber},
     {"no heading: wide gaps", [](const auto& place) { return HasWideGaps(place.line); }},
 };
@@ -218,8 +207,6 @@ bool IsSignature(const PlainLine& place) {
 
 constexpr Reason kNoTitles[] = {
     {"no title: a date", IsDayWithYear},
-    {"no title: a question of several lines",
-     [](const auto& place) { return place.line.line_count > 1 && IsOneOf(place.line.text.back(), U"?？"); }},
     {"no title: a name above an address", IsNameAboveAddress},
     {"no title: a word above a year", IsWordAboveYear},
     {"no title: text that goes on stands below", IsOverTextThatGoesOn},
@@ -263,8 +250,7 @@ bool IsTitleOfTable(const PlainLine& place) {
   const HeadingCandidate& line = place.line;
   return line.all_bold && line.text.GetLength() <= kLongest &&
          !(place.above && IsNextLine(*place.above, line)) && !(place.next && AreClose(line, *place.next)) &&
-         !IsWordAboveYear(place) && IsAloneOnItsBand(line, place.page.candidates) &&
-         FindTablesBelow(place).close;
+         IsAloneOnItsBand(line, place.page.candidates) && FindTablesBelow(place).close;
 }
 
 constexpr Reason kOtherHeadings[] = {
@@ -273,32 +259,6 @@ constexpr Reason kOtherHeadings[] = {
     {"heading: it goes on in the heading below", GoesOnInHeading},
     {"heading: bold, over a table", IsTitleOfTable},
 };
-
-// "Guests:" below "Place: Town hall" and the like, where nobody filled in a name.
-bool IsEmptyEntry(const PlainLine& place) {
-  constexpr size_t kLongestName = 20;
-  if (!place.above || !kColons(place.line.text.back())) return false;
-  const std::u16string_view text = place.above->text;
-  const size_t colon = std::ranges::find_if(text, kColons) - text.begin();
-  return colon > 0 && colon <= kLongestName && colon + 1 < text.size() && IsLetter(text[colon - 1]);
-}
-
-// A running head that no other sign told stands above a rule, and is but a little larger than the text.
-bool IsAboveRuleOfPage(const PlainLine& place) {
-  constexpr float kMuchLarger = 1.3f, kAcross = 0.9f;
-  if (place.above || !place.next || place.line.all_bold ||
-      place.line.size > kMuchLarger * place.page.text_size) {
-    return false;
-  }
-  const CJXQDFLR_Rect line = BoxOf(*place.line.element), below = BoxOf(*place.next->element);
-  bool has_rule = false;
-  ForEachContentElement(place.page.root, [&](const CJXQDFLR_ContentElement& content) {
-    const CJXQDFLR_Rect box = BoxOf(content);
-    has_rule |= box.IsRuleLike() && box.top < line.bottom && box.bottom > below.top &&
-                box.Width() > kAcross * below.Width();
-  });
-  return has_rule;
-}
 
 // ---- Like other headings
 
@@ -465,7 +425,9 @@ constexpr Reason kOtherTexts[] = {
     {"other text: authors",
      [](const auto& place) { return place.may_be_author && HasNameWithInitial(place); }},
     {"other text: authors with Chinese names",
-     [](const auto& place) { return place.may_be_author && HasChineseNames(place); }},
+     [](const auto& place) {
+       return place.may_be_author && !place.line.in_heading && HasChineseNames(place);
+     }},
     {"other text: an address", IsAddress},
     {"other text: a date", IsDay},
     {"other text: it stands at the foot of the page, too", IsAgainAtFoot},
@@ -489,10 +451,9 @@ bool IsLoneLine(const PlainLine& place) {
 
 // Without a text below it, it opens a table.
 bool IsPlainHeading(const PlainLine& place) {
-  if (!place.may_be_heading || IsAboveRuleOfPage(place)) return false;
-  if (HasAny(kHeadingsOverText, place)) return true;
-  return !IsEmptyEntry(place) && (place.next || FindTablesBelow(place).has_any) &&
-         HasAny(kOtherHeadings, place);
+  return place.may_be_heading &&
+         (HasAny(kHeadingsOverText, place) ||
+          ((place.next || FindTablesBelow(place).has_any) && HasAny(kOtherHeadings, place)));
 }
 
 bool IsLikePlainHeadings(const PlainLine& place) { return HasAny(kLikeHeadings, place); }

@@ -54,16 +54,6 @@ void MarkPlainHeadings(const std::vector<PlainLine>& lines) {
   }
 }
 
-// What goes on in the look of the line above is no heading, nor an example for others.
-void UnmarkFurtherLines(const std::vector<PlainLine>& lines) {
-  for (const auto& [line, above, next, page, may_be_heading, may_be_author] : lines) {
-    if (above && !above->is_heading && !line.in_heading && !line.IsNumbered() &&
-        plain_headings::AreClose(*above, line)) {
-      line.is_heading = false;
-    }
-  }
-}
-
 void MarkLikeHeadings(const std::vector<PlainLine>& lines) {
   for (const PlainLine& place : lines) {
     NoteSubject(place.line.element->GetRecognizeContext(), *place.line.element);
@@ -93,7 +83,6 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
   std::vector<PlainLine> lines = ListLines(page);
   for (int round = 0; round < 2; ++round) {  // the first finds examples for the second
     MarkPlainHeadings(lines);
-    UnmarkFurtherLines(lines);
     MarkLikeHeadings(lines);
   }
   // From the top, since a size gets its level from the first heading that has it.

@@ -64,8 +64,6 @@ constexpr CharSet kColons = U":\uFF1A";
 
 bool IsLetter(char16_t c);
 bool BeginsSmall(std::u16string_view text);
-bool IsFileName(std::u16string_view text);             // "results_3.xlsx" and "main.c", but not "Example.io"
-bool IsInBrackets(std::u16string_view text);           // "(amount in words)", as below a line to fill in
 bool IsCaptionText(std::u16string_view text);          // "Table 3: Results"
 bool IsFormula(std::u16string_view text);              // but not words with a date, a few hyphens or brackets
 bool IsMostlyNumber(std::u16string_view text);         // a telephone number, or an account
@@ -73,5 +71,6 @@ bool HasLongNumber(std::u16string_view text);          // a postcode or a teleph
 bool IsStreet(std::u16string_view text);               // "High Street 12", "Station Rd. 5"
 bool IsInCapitals(std::u16string_view text);           // "II. RESULTS", also in small capitals
 bool IsNumberedSection(const HeadingCandidate& line);  // "2.1 Title", but neither a time nor a date
+bool IsInBrackets(std::u16string_view text);           // "(amount in words)", as below a line to fill in
 
 }  // namespace layout::plain_headings

@@ -16,20 +16,6 @@ bool BeginsSmall(std::u16string_view text) {
   return GetCharClass(text.front()) == base::CharClass::LowerLetter;
 }
 
-bool IsFileName(std::u16string_view text) {
-  constexpr size_t kOfWebSites = 2, kLongest = 5;
-  const size_t dot = text.rfind(u'.');
-  if (dot == text.npos || dot == 0 || text.find(u' ') != text.npos) return false;
-  const std::u16string_view type = text.substr(dot + 1);
-  const auto is_small = [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; };
-  return type.size() != kOfWebSites && type.size() <= kLongest && std::ranges::any_of(type, is_small) &&
-         std::ranges::all_of(type, [&](char16_t c) { return is_small(c) || IsDigitOfAnyWidth(c); });
-}
-
-bool IsInBrackets(std::u16string_view text) {
-  return IsOneOf(text.front(), U"(\uFF08") && IsOneOf(text.back(), U")\uFF09");
-}
-
 bool IsCaptionText(std::u16string_view text) {
   CJXQ_WideString letters = WithoutBlanks(CJXQ_WideString(text));
   letters.MakeLower();
@@ -99,6 +85,10 @@ bool IsNumberedSection(const HeadingCandidate& line) {
                         (line.spaced_text.size() > title && line.spaced_text[title] == u' ');
   return !is_time && IsLetter(text[title]) && GetCharClass(text[title]) != base::CharClass::LowerLetter &&
          (!is_cjk || is_apart);
+}
+
+bool IsInBrackets(std::u16string_view text) {
+  return IsOneOf(text.front(), U"(\uFF08") && IsOneOf(text.back(), U")\uFF09");
 }
 
 }  // namespace layout::plain_headings
