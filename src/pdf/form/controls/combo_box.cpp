@@ -242,6 +242,7 @@ void CPWL_ComboBox::SetFocus() {
 }
 
 void CPWL_ComboBox::KillFocus() {
+  if (list_) list_->GetList().EndTypeAhead();
   SetPopup(false);
   CPWL_Wnd::KillFocus();
 }

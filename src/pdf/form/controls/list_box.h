@@ -47,6 +47,7 @@ class CPWL_ListBox : public CPWL_Wnd, private IJXQ_List_Notify {
  protected:
   void OnCreated() override;
   void OnDestroy() override { list_.SetListener(nullptr); }
+  void OnKillFocus() override { list_.EndTypeAhead(); }
   void RepositionChildren() override;
   void Draw(pdf::Canvas& canvas) override;
 

@@ -3,11 +3,24 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/ascii.h"
+#include "base/text/unicode_properties.h"
+#include "base/utf8.h"
 
 namespace {
 
 constexpr float kListTolerance = 0.0001f;
+
+std::u16string LowerCaseOf(char32_t character) {
+  std::u16string units;
+  base::AppendUtf16CodePoint(units, character);
+  std::ranges::transform(units, units.begin(), base::ToLowerCase);
+  return units;
+}
+
+bool BeginsWith(std::u16string_view text, std::u16string_view lower_case) {
+  return text.size() >= lower_case.size() &&
+         std::ranges::equal(text.substr(0, lower_case.size()), lower_case, {}, base::ToLowerCase);
+}
 
 }  // namespace
 
@@ -268,21 +281,36 @@ void CJXQ_ListCtrl::MoveTo(int index, bool shift, bool ctrl) {
 }
 
 int CJXQ_ListCtrl::FindNextByInitial(int index, char32_t character) const {
+  const std::u16string initial = LowerCaseOf(character);
   int candidate = index;
   for (int i = 0; i < GetItemCount(); ++i) {
     candidate = candidate + 1 < GetItemCount() ? candidate + 1 : 0;
-    const std::u16string& text = rows_[candidate].text;
-    if (!text.empty() && base::ToAsciiLower<char32_t>(text[0]) == base::ToAsciiLower(character))
-      return candidate;
+    if (BeginsWith(rows_[candidate].text, initial)) return candidate;
   }
   return index;
+}
+
+int CJXQ_ListCtrl::FindTyped(int start) const {
+  for (int i = 0; i < GetItemCount(); ++i) {
+    const int candidate = (std::max(start, 0) + i) % GetItemCount();
+    if (BeginsWith(rows_[candidate].text, typed_)) return candidate;
+  }
+  return -1;
 }
 
 bool CJXQ_ListCtrl::TypeAhead(char32_t character, bool shift, bool ctrl) {
   const auto last =
       std::find_if(rows_.rbegin(), rows_.rend(), [](const Row& row) { return row.is_selected; });
   const int start = static_cast<int>(rows_.rend() - last) - 1;
-  const int target = FindNextByInitial(start, character);
+  if (start != typed_row_) typed_.clear();
+  const bool goes_on = !typed_.empty();
+  typed_ += LowerCaseOf(character);
+  int target = goes_on ? FindTyped(start) : -1;
+  if (target < 0) {
+    typed_ = LowerCaseOf(character);
+    target = FindNextByInitial(start, character);
+  }
+  typed_row_ = target;
   if (target == start) return false;
   MoveTo(target, shift, ctrl);
   return true;

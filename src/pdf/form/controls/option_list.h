@@ -78,8 +78,10 @@ class CJXQ_ListCtrl {
   void KeyEnd(bool shift, bool ctrl) { MoveTo(GetItemCount() - 1, shift, ctrl); }
   void HotPrevious() { SetHotItem(hot_ > 0 ? hot_ - 1 : GetItemCount() - 1); }
   void HotNext() { SetHotItem(hot_ < 0 || hot_ == GetItemCount() - 1 ? 0 : hot_ + 1); }
-  // Selects the next row that begins with the letter. False if there is no other.
+  // Letters that are typed in a row choose the row that begins so. Where there is none, the last letter alone
+  // leads to the next row that begins with it. False if the selection stays.
   bool TypeAhead(char32_t character, bool shift, bool ctrl);
+  void EndTypeAhead() { typed_.clear(); }  // the next letter begins another word
   int FindNextByInitial(int index, char32_t character) const;
 
  private:
@@ -90,6 +92,7 @@ class CJXQ_ListCtrl {
     bool is_selected = false;
   };
 
+  int FindTyped(int start) const;  // -1 if no row begins so
   int Current() const { return is_multiple_ ? caret_ : selected_; }
   float MeasureHeight(const std::u16string& text);
   void Relayout(size_t from);
@@ -114,4 +117,6 @@ class CJXQ_ListCtrl {
   bool is_multiple_ = false;
   int selected_ = -1, anchor_ = 0, caret_ = -1, hot_ = -1;
   bool last_click_selected_ = false;  // with Ctrl
+  std::u16string typed_;              // letters in a row, in lower case
+  int typed_row_ = -1;                // where they have led
 };

@@ -27,6 +27,9 @@ class OptionList : public testing::Test {
   void Click(int row, bool shift = false, bool ctrl = false) {
     list_.PointerDown(list_.GetItemRect(row).Center(), shift, ctrl);
   }
+  void Type(std::string_view letters) {
+    for (const char letter : letters) list_.TypeAhead(letter, false, false);
+  }
   std::string Selected() const {
     std::string rows;
     for (int i = 0; i < list_.GetItemCount(); ++i) {
@@ -52,6 +55,10 @@ TEST_F(OptionList, SelectsAsKeysAndClicksSay) {
       {"down past the last", false, [&] { list_.KeyEnd(false, false), list_.KeyDown(false, false); }, "6"},
       {"the next with the letter", false, [&] { Click(1), list_.TypeAhead('b', false, false); }, "2"},
       {"from the end to the beginning", false, [&] { Click(2), list_.TypeAhead('B', false, false); }, "1"},
+      {"letters in a row", false, [&] { Type("ber"); }, "2"},
+      {"the same letter again", false, [&] { Type("bbb"); }, "1"},
+      {"a letter that doesn't go on", false, [&] { Type("bef"); }, "6"},
+      {"a click in between", false, [&] { Type("b"), Click(4), Type("e"); }, "4"},
       {"shift fills the range", true, [&] { Click(2), Click(0, true); }, "012"},
       {"ctrl takes one out", true, [&] { Click(0), Click(2, true), Click(1, false, true); }, "02"},
       {"a drag goes back", true,
