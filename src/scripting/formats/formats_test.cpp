@@ -179,7 +179,13 @@ TEST(Masks, CheckWhatIsTyped) {
     const char16_t* typed;
   } kCases[] = {
       {u"999-99-9999", u"", u"12", 0, 0, Accepted, u"12"},
-      {u"999-99-9999", u"123", u"4", 3, 3, Accepted, u"-"},
+      {u"999-99-9999", u"123", u"4", 3, 3, Accepted, u"-4"},
+      {u"999-99-9999", u"123", u".", 3, 3, Accepted, u"-"},
+      {u"(999) 999-9999", u"", u"5551234567", 0, 0, Accepted, u"(555) 123-4567"},
+      {u"99-99", u"1", u"2345", 1, 1, TooLong, u"2345"},
+      {u"DE999", u"", u"d12", 0, 0, Accepted, u"DE12"},
+      {u"DE999", u"", u"x", 0, 0, Refused, u"x"},
+      {u"maxl:17", u"", u"Main Road", 0, 0, Accepted, u"Main Road"},
       {u"999", u"", u"a", 0, 0, Refused, u"a"},
       {u"999", u"123", u"4", 3, 3, TooLong, u"4"},
       {u"999", u"123", u"456", 0, 3, Accepted, u"456"},
@@ -192,6 +198,9 @@ TEST(Masks, CheckWhatIsTyped) {
     EXPECT_EQ(scripting::CheckAgainstMask(event, c.mask), c.answer);
     EXPECT_EQ(event.change, c.typed);
   }
+  CPDFSDK_FieldActionData before_dash = Typing(u"12-34", u"9", 2, 2);
+  EXPECT_EQ(scripting::CheckAgainstMask(before_dash, u"99-99999"), Accepted);
+  EXPECT_EQ(scripting::MergeChange(before_dash), u"12-934");
   for (const char16_t* const value : {u"12345", u"", u"1234", u"123456"}) {
     CPDFSDK_FieldActionData event = Typing(value, u"", 0, 0);
     event.will_commit = true;

@@ -35,6 +35,12 @@ bool IsMaskLetter(char16_t mask) {
   return std::u16string_view(u"9AOX").find(mask) != std::u16string_view::npos;
 }
 
+// Whether what is typed is meant as the sign that the mask has there. Any sign will do, but a letter or digit
+// belongs behind it.
+bool StandsForSign(char16_t typed, char16_t sign) {
+  return !base::IsAsciiLetterOrDigit(typed) || base::ToAsciiLower(typed) == base::ToAsciiLower(sign);
+}
+
 }  // namespace
 
 CJXQ_WideString ApplyMask(std::u16string_view mask, std::u16string_view source) {
@@ -91,7 +97,9 @@ std::u16string_view SpecialKeystrokeMask(int kind, size_t length) {
 }
 
 MaskAnswer CheckAgainstMask(CPDFSDK_FieldActionData& event, std::u16string_view mask) {
-  if (mask.empty() || (event.will_commit ? event.value : event.change).empty()) return MaskAnswer::Accepted;
+  // Some forms have notes for themselves in the place of a mask, such as "maxl:17".
+  if (std::ranges::none_of(mask, IsMaskLetter) || (event.will_commit ? event.value : event.change).empty())
+    return MaskAnswer::Accepted;
   if (event.will_commit) {
     return std::ranges::equal(event.value, mask, MaskAcceptsChar) ? MaskAnswer::Accepted
                                                                   : MaskAnswer::Invalid;
@@ -103,12 +111,26 @@ MaskAnswer CheckAgainstMask(CPDFSDK_FieldActionData& event, std::u16string_view 
       start + event.change.size() > mask.size()) {
     return MaskAnswer::TooLong;
   }
-  CJXQ_WideString change = event.change;
-  for (size_t i = 0; i < change.size(); ++i) {
-    const char16_t expected = mask[start + i];
-    if (!IsMaskLetter(expected)) change[i] = expected;
-    if (!MaskAcceptsChar(change[i], expected)) return MaskAnswer::Refused;
+  CJXQ_WideString change;
+  for (const char16_t typed : event.change) {
+    const auto next = [&] {
+      return start + change.size() < mask.size() ? mask[start + change.size()] : u'\0';
+    };
+    while (next() && !IsMaskLetter(next()) && !StandsForSign(typed, next())) change += next();
+    if (!next()) return MaskAnswer::TooLong;
+    const char16_t written = IsMaskLetter(next()) ? typed : next();
+    if (!MaskAcceptsChar(written, next())) return MaskAnswer::Refused;
+    change += written;
   }
+  // Signs that stand behind the caret already are not written twice.
+  int end = std::max(event.selection_end, event.selection_start);
+  for (size_t i = 0; i < change.size() && end >= 0 && end < std::ssize(event.value); ++i) {
+    const char16_t sign = mask[start + i];
+    if (!IsMaskLetter(sign) && event.value[end] == sign) ++end;
+  }
+  if (std::ssize(event.value) + std::ssize(change) - (end - event.selection_start) > std::ssize(mask))
+    return MaskAnswer::TooLong;
+  event.selection_end = end;
   event.change = change;
   return MaskAnswer::Accepted;
 }

@@ -22,8 +22,8 @@ std::u16string_view SpecialKeystrokeMask(int kind, size_t length);
 
 enum class MaskAnswer { Accepted, Refused, Invalid, TooLong };  // the user is told of the last two
 
-// Checks what is being typed or committed. Characters that the mask prescribes replace those that are typed
-// in their place.
+// Checks what is being typed or committed. The signs of the mask are written for the user: before a letter or
+// digit that is typed in their place, and instead of any other sign. A mask of signs alone checks nothing.
 MaskAnswer CheckAgainstMask(CPDFSDK_FieldActionData& event, std::u16string_view mask);
 
 }  // namespace scripting
