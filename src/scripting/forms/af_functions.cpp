@@ -242,7 +242,9 @@ double AFSimple(CJS_Runtime&, const Arguments& arguments) {
 }
 
 double NumberOfField(const CJXQPDF_FormField& field) {
-  const auto number = [](std::u16string_view text) { return scripting::TextToNumber(text).number; };
+  const auto number = [&](std::u16string_view text) {
+    return scripting::ReadFieldNumber(field, text).number;
+  };
   switch (field.FormFieldGetPublicType()) {
     case pdf::FieldType::CheckBox:
     case pdf::FieldType::RadioButton: {

@@ -12,8 +12,8 @@ using scripting::ScriptError;
 
 namespace {
 
-CJS_ScriptValue NumberOrText(const CJXQ_WideString& text) {
-  const scripting::NumberText number = scripting::TextToNumber(text);
+CJS_ScriptValue NumberOrText(const CJXQPDF_FormField& field, const CJXQ_WideString& text) {
+  const scripting::NumberText number = scripting::ReadFieldNumber(field, text);
   return number.is_number ? CJS_ScriptValue(number.number) : CJS_ScriptValue(text);
 }
 
@@ -31,17 +31,17 @@ CJS_ScriptValue CJS_Field::GetValue() {
       throw ScriptError();
     case FieldType::CheckBox:
     case FieldType::RadioButton:
-      return NumberOrText(field.FormFieldGetCheckedExportValue());
+      return NumberOrText(field, field.FormFieldGetCheckedExportValue());
     case FieldType::ListBox: {
       const std::vector<int> options = field.GetSelection();
-      if (options.size() <= 1) return NumberOrText(field.FormFieldGetValue());
+      if (options.size() <= 1) return NumberOrText(field, field.FormFieldGetValue());
       std::vector<CJS_ScriptValue> values;
       for (const int option : options) values.emplace_back(ExportValueOf(field, option));
       return values;
     }
     case FieldType::ComboBox:
     case FieldType::Text:
-      return NumberOrText(field.FormFieldGetValue());
+      return NumberOrText(field, field.FormFieldGetValue());
     default:
       return field.FormFieldGetValue();
   }

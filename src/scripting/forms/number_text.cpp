@@ -1,11 +1,78 @@
 #include "scripting/forms/number_text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <string>
+#include <utility>
 
 #include "base/ascii.h"
+#include "pdf/core/navigation/actions.h"
+#include "pdf/form/model/form_field.h"
 
 namespace scripting {
+namespace {
+
+constexpr std::u16string_view kMarks = u".,";
+
+// "1,234" and "12.345.678", but not "0,125" or "12.05.2024".
+bool IsInThousands(std::u16string_view number, char16_t mark) {
+  constexpr size_t kGroup = 3;
+  size_t end = number.find(mark);
+  if (end == number.npos || end == 0 || end > kGroup || number[0] == u'0') return false;
+  for (; end < number.size(); end += 1 + kGroup) {
+    const std::u16string_view group = number.substr(end + 1, kGroup);
+    if (number[end] != mark || group.size() < kGroup || group.find_first_of(kMarks) != group.npos)
+      return false;
+  }
+  return true;
+}
+
+// `number` has digits and marks only. Of marks of two kinds, the last is the decimal one.
+void DropThousandsMarks(std::u16string& number) {
+  const size_t last = number.find_last_of(kMarks);
+  if (last == number.npos) return;
+  const char16_t mark = number[last], other = mark == u',' ? u'.' : u',';
+  if (IsInThousands(std::u16string_view(number).substr(0, last), other)) {
+    std::erase(number, other);
+  } else if ((mark == u',' || number.find(mark) != last) && IsInThousands(number, mark)) {
+    std::erase(number, mark);
+  }
+}
+
+std::u16string WithoutThousandsMarks(std::u16string_view text) {
+  std::u16string result, number;
+  const auto end_number = [&] {
+    DropThousandsMarks(number);
+    result += std::exchange(number, {});
+  };
+  for (const char16_t c : text) {
+    const bool is_in_number = base::IsAsciiDigit(c) || kMarks.find(c) != kMarks.npos;
+    if (!is_in_number) end_number();
+    (is_in_number ? number : result) += c;
+  }
+  end_number();
+  return result;
+}
+
+// Such fields take no marks between thousands, and maybe a comma before the decimals.
+bool HasNumberFormat(const CJXQPDF_FormField& field) {
+  CJXQPDF_Dictionary* const actions = field.FormFieldGetAdditionalAction();
+  const auto calls_it = [&](pdf::Trigger trigger) {
+    const CJXQ_WideString script = ActionGetJavaScript(CJXQPDF_AdditionalActions(actions).GetAction(trigger));
+    return script.Find(u"AFNumber_") >= 0 || script.Find(u"AFPercent_") >= 0;
+  };
+  return actions && (calls_it(pdf::Trigger::KeyStroke) || calls_it(pdf::Trigger::Format));
+}
+
+// Longer ones are telephone numbers, whose plus must stay.
+bool IsShortNumberWithPlus(std::u16string_view text) {
+  constexpr std::ptrdiff_t kMostDigits = 6;
+  return text.size() > 1 && text[0] == u'+' &&
+         (base::IsAsciiDigit(text[1]) || kMarks.find(text[1]) != kMarks.npos) &&
+         std::ranges::count_if(text, base::IsAsciiDigit) <= kMostDigits;
+}
+
+}  // namespace
 
 NumberText TextToNumber(std::u16string_view text) {
   // A double holds no more digits than these.
@@ -15,6 +82,7 @@ NumberText TextToNumber(std::u16string_view text) {
   const size_t first = text.find_first_not_of(u' ');
   if (first == text.npos) return result;
   text = text.substr(first, text.find_last_not_of(u' ') + 1 - first);
+  if (IsShortNumberWithPlus(text)) text.remove_prefix(1);
 
   result.is_number = true;
   std::string digits;
@@ -62,6 +130,10 @@ NumberText TextToNumber(std::u16string_view text) {
   if (std::from_chars(begin, end, result.number).ec != std::errc())
     result = {.number = 0, .is_number = false};
   return result;
+}
+
+NumberText ReadFieldNumber(const CJXQPDF_FormField& field, std::u16string_view text) {
+  return HasNumberFormat(field) ? TextToNumber(text) : TextToNumber(WithoutThousandsMarks(text));
 }
 
 }  // namespace scripting

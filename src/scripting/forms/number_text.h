@@ -2,6 +2,8 @@
 
 #include <string_view>
 
+#include "pdf/form/model/fwd.h"
+
 namespace scripting {
 
 struct NumberText {
@@ -11,7 +13,11 @@ struct NumberText {
   bool has_point = false, has_sign = false, has_exponent = false;
 };
 
-// Reads numbers as users type them: "1,5" is 1.5, "$7" is 7.
+// Reads numbers as users type them: "1,5" is 1.5, "$7" is 7, "+2" is 2.
 NumberText TextToNumber(std::u16string_view text);
+
+// The same for a text that stands in the field. Without a number format of its own, "1,200" is 1200 there,
+// and "1,234.56" is 1234.56; "1,5" stays 1.5, and "0,125" 0.125.
+NumberText ReadFieldNumber(const CJXQPDF_FormField& field, std::u16string_view text);
 
 }  // namespace scripting

@@ -124,6 +124,36 @@ TEST(OrderForms, FormatAndAddUp) {
   EXPECT_EQ(form.messages, (std::vector<std::u16string>{u":The input value is invalid.03"}));
 }
 
+TEST(OrderForms, CountWhatPeopleWriteAsNumbers) {
+  OrderForm form({
+      {.name = "plain"},
+      {.name = "weight", .format = "AFNumber_Format(3, 2, 0, 0, '', true)"},
+      {.name = "sum", .calculate = "AFSimple_Calculate('SUM', 'plain, weight')"},
+      {.name = "more", .calculate = "event.value = getField('plain').value + 1"},
+  });
+  const struct {
+    const char16_t *plain, *weight, *sum, *more;
+  } kCases[] = {
+      {u"1,200", u"1,125", u"1201.125", u"1201"},
+      {u"1,234,567", u"", u"1234567", u"1234568"},
+      {u"1,234.56", u"", u"1234.56", u"1235.56"},
+      {u"1.234,5", u"", u"1234.5", u"1235.5"},
+      {u"1,5", u"", u"1.5", u"2.5"},
+      {u"0,125", u"", u"0.125", u"1.125"},
+      {u"1.200", u"", u"1.2", u"2.2"},
+      {u"$1,200", u"", u"1200", u"$1,2001"},
+      {u"12.05.2024", u"", u"12.05024", u"12.05.20241"},
+      {u"+2", u"", u"2", u"3"},
+      {u"+4915112345678", u"", u"4915112345678", u"+49151123456781"},
+  };
+  for (const auto& c : kCases) {
+    form.Fill(u"weight", c.weight);
+    form.Fill(u"plain", c.plain);
+    EXPECT_EQ(form.Value(u"sum"), c.sum) << testing::PrintToString(c.plain);
+    EXPECT_EQ(form.Value(u"more"), c.more) << testing::PrintToString(c.plain);
+  }
+}
+
 TEST(OrderForms, ScriptsSeeTheirEvent) {
   OrderForm form({{.name = "out"},
                   {.name = "k",
