@@ -115,6 +115,8 @@ void DrawTextField(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CB
   shown.text.SetAutoReturn(has_lines);
   if (field.HasFlag(field_flag::kPassword)) shown.text.SetPasswordChar(u'*');
 
+  // A format may add signs for which there are no cells.
+  if (is_comb && value && std::ssize(*value) > most_chars) value.reset();
   const CJXQ_WideString own_value = value ? CJXQ_WideString(*value) : field.FormFieldGetValue();
   float font_size = look.font_size;
   if (is_comb) {

@@ -117,6 +117,15 @@ TEST(FieldAppearance, OtherProgramsReadTheValueInsideTheBox) {
   }
 }
 
+TEST(FieldAppearance, ACombLeavesOutAFormatThatHasNoRoom) {
+  for (const auto& [formatted, shown] :
+       {std::pair(u"123-45-6789", "123456789"), std::pair(u"123456-89", "123456-89")}) {
+    OneField f("/FT/Tx/Ff 16777216/MaxLen 9/V(123456789)");
+    RegenerateAppearance(f.control(), formatted);
+    EXPECT_EQ(f.Read("pdftotext $f - | tr -d ' \\n\\f'"), shown);
+  }
+}
+
 TEST(FieldAppearance, JoinsArabicLetters) {
   OneField f("/FT/Tx");
   CBA_FontMap fonts(f.document(), f.widget());
