@@ -18,7 +18,8 @@ void pdf::ChoiceFiller::CommitOnSelect(CPDFSDK_ViewPage& view, EventFlags flags)
       !HasUnsavedChange(view))
     return;
   CommitValue(view, flags);
-  if (!IsGone() && !view.IsGone()) InvalidateAndDrop(view, /*drop=*/true);
+  // The user may go on choosing, from what scripts have made of the choice.
+  if (!IsGone() && !view.IsGone() && HasUnsavedChange(view)) RebuildWindow(view, /*keep_typed_value=*/false);
 }
 
 bool pdf::ChoiceFiller::OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& event) {

@@ -151,6 +151,30 @@ TEST(FormFiller, RichTextKeepsItsLooksWhileItIsTypedInto) {
       << content;
 }
 
+TEST(FormFiller, ListsThatCommitAtOnceGoOn) {
+  constexpr int kCommitAtOnce = 0x4000000, kCombo = 0x20000, kDown = 0x28;
+  for (const int flags : {kCommitAtOnce, kCommitAtOnce | kCombo}) {
+    test::FormSession session(FormOf("/FT/Ch/Opt[(a)(b)(c)(d)(e)]/V(a)/Ff " + std::to_string(flags)));
+    CPDFSDK_ViewPage& view = session.Open(0);
+    session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"f150"));
+    for (const char16_t* const value : {u"b", u"c", u"d"}) {
+      view.OnKeyDown(kDown, 0);
+      EXPECT_EQ(session.Value(u"f150"), value) << flags;
+    }
+    // What a script makes of a choice is where the user goes on, and no leaving brings the choice back.
+    session.scripts[u"V"] = [&](const ScriptEvent&) {
+      session.scripts.erase(u"V");
+      session.scripts[u"count"] = [&](const ScriptEvent&) {
+        session.scripts.erase(u"count");
+        session.Field(u"f150")->FormFieldSetOptionSelected(0, true, pdf::Notify::No);
+      };
+    };
+    view.OnKeyDown(kDown, 0);
+    session.sdk().KillFocusAnnot();
+    EXPECT_EQ(session.Value(u"f150"), u"a") << flags;
+  }
+}
+
 TEST(FormFiller, AHighlightLeavesTheTextAsDarkAsItIs) {
   test::PdfBuilder pdf;
   const std::string look = pdf.AddStream("/Subtype/Form/BBox[0 0 100 20]", "0 0 50 20 re f");
