@@ -211,7 +211,8 @@ TEST(StoreForm, KeepsWhatWasTypedIntoLeaders) {
 
 // A form below PDF fields, as applications hold it.
 struct MixedForm {
-  explicit MixedForm(const std::string& xfa_field, const std::string& pdf_field = "/FT/Tx") {
+  explicit MixedForm(const std::string& xfa_field, const std::string& pdf_field = "/FT/Tx",
+                     const std::string& catalog = "") {
     GetXFAApp().SetXFAEngine(std::make_unique<xfa::Engine>());
     test::PdfBuilder builder;
     builder.AddPage("");
@@ -221,7 +222,7 @@ struct MixedForm {
                           "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'>" +
                               (kPages + xfa_field) + "</subform></template></xdp:xdp>");
     const std::string field = builder.Add("<</T(f[0].a[0])/Subtype/Widget/Rect[0 0 9 9]" + pdf_field + ">>");
-    builder.AddToCatalog("/AcroForm<</Fields[" + field + "]/XFA " + xfa + ">>");
+    builder.AddToCatalog("/AcroForm<</Fields[" + field + "]/XFA " + xfa + ">>" + catalog);
     document = std::make_unique<test::WrappedDocument>(builder.Build(), helpers);
   }
   ~MixedForm() {
@@ -263,6 +264,20 @@ TEST(FormDocument, SharesItsValuesWithThePdfFieldsOverIt) {
   EXPECT_EQ(pdf_form.RunFormatScript(pdf_field).text, u"seven");  // the form has no use for it
   form.Form().GetForm().GetEvents().EnterValue(form.Field(), u"8", xfa::ValueKind::kRaw);
   EXPECT_EQ(pdf_field.FormFieldGetValue(), u"8.00");
+}
+
+TEST(FormDocument, WhatIsTypedIntoALineThatGetsTheFocusReplacesIt) {
+  for (const bool has_lines : {false, true}) {
+    MixedForm form(std::string("<field name='a' w='50mm' h='9mm'><ui><textEdit multiLine='") +
+                       (has_lines ? "1" : "0") + "'/></ui><value><text>45</text></value></field>",
+                   "/FT/Tx", "/NeedsRendering true");
+    xfa::FormWidget* const widget = form.Form().FindFieldWidget(form.Field());
+    ASSERT_TRUE(widget);
+    form.Form().SetFocus(widget);
+    form.Form().OnChar(*widget, U'7', 0);
+    form.Form().SetFocus(nullptr);
+    EXPECT_EQ(CXFA_FieldData(form.Field()).GetRawValue(), has_lines ? u"457" : u"7");
+  }
 }
 
 // Tax forms print a line where the decimal point of an amount has to stand.

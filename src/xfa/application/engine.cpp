@@ -313,7 +313,11 @@ bool FormDocument::OnPointer(IXFA_Widget& widget, const pdf::PointerEvent& event
     return true;
   }
   if (event.kind == RightUp && TakesText(KindOf(node))) {
-    if (focus_ != &widget) provider_.FocusWidget(&widget);
+    if (focus_ != &widget) {
+      provider_.FocusWidget(&widget);
+      if (focus_ == &widget && input_) input_->MoveTo(input_->GetCaret(), /*selects=*/false);
+      ShowInput();
+    }
     return focus_ == &widget && RunCommand(provider_.ShowWidgetMenu(widget, event.point));
   }
   if (focus_ == &widget && PointAtText(event) && event.kind != LeftUp) return true;
@@ -438,7 +442,14 @@ bool FormDocument::SetFocus(IXFA_Widget* widget) {
   focus_ = static_cast<FormWidget*>(widget);
   events.TakeFocus(focus_ ? &focus_->node_ : nullptr);
   if (focus_) events.RunEvent(focus_->node_, EventType::kEnter, false, nullptr);
-  if (focus_ && focus_ == widget && !input_ && KindOf(focus_->node_) != kChoiceList) StartInput();
+  if (focus_ && focus_ == widget && !input_ && KindOf(focus_->node_) != kChoiceList) {
+    StartInput();
+    // What is typed next replaces a single line. A click then sets the caret.
+    if (input_ && !input_->HasLines()) {
+      input_->SelectAll();
+      ShowInput();
+    }
+  }
   return true;
 }
 

@@ -175,6 +175,30 @@ TEST(FormFiller, ListsThatCommitAtOnceGoOn) {
   }
 }
 
+TEST(FormFiller, WhatIsTypedAfterTabReplacesALine) {
+  constexpr int kTab = 9;
+  const struct {
+    const char *what, *field;
+    const char16_t *by_tab, *by_click;
+  } kCases[] = {
+      {"a line", "/FT/Tx/V(45)", u"7", u"745"},
+      {"lines", "/FT/Tx/Ff 4096/V(45)", u"745", u"745"},
+      {"a list that takes other text", "/FT/Ch/Ff 393216/Opt[(45)(46)]/V(45)", u"7", u"745"},
+  };
+  for (const auto& c : kCases) {
+    for (const bool by_tab : {true, false}) {
+      SCOPED_TRACE(c.what);
+      test::FormSession session(FormOf(c.field));
+      CPDFSDK_ViewPage& view = session.Open(0);
+      Click(session, view.page, by_tab ? kSecond : CJXQ_PointF{11, 160});
+      if (by_tab) view.OnKeyDown(kTab, pdf::kShiftKey);
+      view.OnChar(U'7', 0);
+      session.sdk().KillFocusAnnot();
+      EXPECT_EQ(session.Value(u"f150"), by_tab ? c.by_tab : c.by_click);
+    }
+  }
+}
+
 TEST(FormFiller, AHighlightLeavesTheTextAsDarkAsItIs) {
   test::PdfBuilder pdf;
   const std::string look = pdf.AddStream("/Subtype/Form/BBox[0 0 100 20]", "0 0 50 20 re f");

@@ -8,10 +8,25 @@
 #include "pdf/form/handlers/tab_order.h"
 #include "pdf/form/handlers/widget_handler.h"
 #include "pdf/form/handlers/xfa_handler.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/widgets/widget.h"
 #include "pdf/form/widgets/xfa_widget.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+
+namespace {
+
+// Of text that can be typed over.
+bool HoldsOneLine(CPDFSDK_Annot& annot) {
+  const CPDFSDK_Widget* const widget = annot.AsWidget();
+  if (!widget) return false;
+  const int flags = widget->GetFieldFlags();
+  return widget->GetFieldType() == pdf::FieldType::Text ? (flags & pdf::field_flag::kMultiLine) == 0
+                                                        : widget->GetFieldType() == pdf::FieldType::ComboBox;
+}
+
+}  // namespace
 
 CPDFSDK_AnnotHandlerMgr::CPDFSDK_AnnotHandlerMgr(CPDFDoc_Environment& environment) {
   RegisterHandler(
@@ -111,6 +126,9 @@ bool CPDFSDK_AnnotHandlerMgr::OnKeyDown(CPDFSDK_ViewPage& view, CPDFSDK_Annot* a
     CPDFSDK_Annot* const next = GetNextTabAnnot(*focus, /*forward=*/(flags & pdf::kShiftKey) == 0);
     if (next && next != focus) {
       view.GetSDKDocument().FormFillEnvSetFocusAnnot(next);
+      CPDFSDK_Annot* const reached = view.IsGone() ? nullptr : view.GetFocusAnnotIfOnPage();
+      if (reached && reached == next && HoldsOneLine(*reached))
+        GetHandlerByAnnot(reached)->SetSelection(*reached, 0, -1);
       return true;
     }
   }
