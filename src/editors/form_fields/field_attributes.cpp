@@ -8,6 +8,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/name_and_text_codec.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/appearance/drawn_frame.h"
 #include "pdf/form/appearance/rich_field_styles.h"
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/form/fonts/widget_font_map.h"
@@ -169,11 +170,21 @@ bool CVQZ_PDFFormBaseAttribute::SetDisplayMode(DisplayMode mode) {
   return true;
 }
 
+void CVQZ_PDFFormBaseAttribute::KeepDrawnFrame() {
+  const CJXQPDF_FormControl* const control = widget_.GetControl();
+  if (!control || !IsCheckable()) return;
+  pdf::KeepDrawnFrames(control->GetField());
+  border_color_ = ColorOf(control->GetCharacteristics(), "BC");
+  fill_color_ = ColorOf(control->GetCharacteristics(), "BG");
+  LoadBorder(control->GetWidget());
+}
+
 bool CVQZ_PDFFormBaseAttribute::SetFieldFlag(int flag, bool on) {
   if (!IsValid()) return false;
   if (HasFlag(flag) == on) return true;
   CJXQPDF_Dictionary* const field = widget_.GetFieldDict();
   if (!field || widget_.GetFieldFlags() != field_flags_) return false;
+  KeepDrawnFrame();
   field_flags_ = on ? field_flags_ | flag : field_flags_ & ~flag;
   field->SetIntegerFor("Ff", field_flags_);
   field->MarkChanged();
@@ -196,6 +207,7 @@ bool CVQZ_PDFFormBaseAttribute::IsNoExport() const { return HasFlag(pdf::field_f
 bool CVQZ_PDFFormBaseAttribute::SetBorderWidth(float width) {
   if (!IsValid() || !(width >= 0) || !std::isfinite(width)) return false;
   if (width == border_width_) return true;
+  KeepDrawnFrame();
   editors::PartForChange(*widget_.GetWidget(), "BS").SetNumberFor("W", width);
   border_width_ = width;
   widget_.RenewAppearance();
@@ -205,6 +217,7 @@ bool CVQZ_PDFFormBaseAttribute::SetBorderWidth(float width) {
 bool CVQZ_PDFFormBaseAttribute::SetBorderStyle(FieldBorder style) {
   if (!IsValid() || static_cast<unsigned>(style) >= std::size(kBorderNames)) return false;
   if (style == border_style_) return true;
+  KeepDrawnFrame();
   editors::PartForChange(*widget_.GetWidget(), "BS").SetNameFor("S", kBorderNames[static_cast<int>(style)]);
   border_style_ = style;
   widget_.RenewAppearance();
@@ -215,6 +228,7 @@ bool CVQZ_PDFFormBaseAttribute::SetColor(std::string_view key, std::optional<uin
                                          std::optional<uint32_t>& held) {
   if (!IsValid()) return false;
   if (color == held) return true;
+  KeepDrawnFrame();
   CJXQPDF_Dictionary& looks = editors::PartForChange(*widget_.GetWidget(), "MK");
   if (color) {
     CJXQPDF_Array& parts = *looks.SetFor(key, NewPdfArray());
@@ -228,6 +242,7 @@ bool CVQZ_PDFFormBaseAttribute::SetColor(std::string_view key, std::optional<uin
 }
 
 bool CVQZ_PDFFormBaseAttribute::StoreTextLook(const pdf::TextLookChange& change) {
+  KeepDrawnFrame();
   if (CJXQPDF_FormControl* const control = widget_.GetControl()) pdf::ChangeRichTextLook(*control, change);
   const std::array<float, 3> color = PartsOf(text_color_);
   char numbers[96];
@@ -269,6 +284,7 @@ int CVQZ_PDFFormBaseAttribute::GetRotation() const {
 bool CVQZ_PDFFormBaseAttribute::SetRotation(int degrees) {
   if (!IsValid() || degrees < 0 || degrees > 270 || degrees % 90 != 0) return false;
   if (degrees == GetRotation()) return true;
+  KeepDrawnFrame();
   rotation_ = (degrees + 90 * widget_.GetPageTurns()) % 360;
   CJXQPDF_Dictionary& looks = editors::PartForChange(*widget_.GetWidget(), "MK");
   if (rotation_ == 0) {

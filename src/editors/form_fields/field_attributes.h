@@ -95,6 +95,7 @@ class CVQZ_PDFFormBaseAttribute {
  private:
   bool Load();
   void LoadBorder(const CJXQPDF_Dictionary& widget);
+  void KeepDrawnFrame();  // before a change after which the widget is drawn anew
   bool LoadTextLook();
   bool SetColor(std::string_view key, std::optional<uint32_t> color, std::optional<uint32_t>& held);
   bool StoreTextLook(const pdf::TextLookChange& change);

@@ -16,11 +16,13 @@ namespace {
 
 using editors::FieldWidget;
 
-// Field texts, without brackets; "%A" stands for an empty appearance. Widgets follow each other on one page.
+// Field texts, without brackets; "%A" stands for the appearance, empty if none is given. Widgets follow each
+// other on one page.
 class Dialog : public test::FormSession {
  public:
-  explicit Dialog(const std::vector<std::string>& fields, const std::string& page = "")
-      : FormSession(Build(fields, page)) {
+  explicit Dialog(const std::vector<std::string>& fields, const std::string& page = "",
+                  const std::string& appearance = "")
+      : FormSession(Build(fields, page, appearance)) {
     Open(0);
   }
 
@@ -46,10 +48,11 @@ class Dialog : public test::FormSession {
   }
 
  private:
-  static std::string Build(const std::vector<std::string>& fields, const std::string& page) {
+  static std::string Build(const std::vector<std::string>& fields, const std::string& page,
+                           const std::string& appearance) {
     test::PdfBuilder pdf;
     const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
-    const std::string look = pdf.AddStream("/Subtype/Form/BBox[0 0 9 9]", "");
+    const std::string look = pdf.AddStream("/Subtype/Form/BBox[0 0 90 20]", appearance);
     std::string list;
     for (std::string field : fields) {
       for (size_t at; (at = field.find("%A")) != std::string::npos;) field.replace(at, 2, look);
@@ -102,6 +105,26 @@ TEST(FieldAttributes, EverySetterWritesItsEntry) {
     EXPECT_THAT(without_blanks(dialog.Text(u"a")), testing::HasSubstr(without_blanks(c.entry)));
     const bool shows = c.entry[1] != 'T' && c.entry[1] != 'F' && c.entry[1] != 'M';
     EXPECT_TRUE(!shows || dialog.Field(u"a")->GetDict().KeyExist("AP"));
+  }
+}
+
+// Other programs write no entries for the frame that they draw around a box.
+TEST(FieldAttributes, ACheckBoxKeepsTheFrameThatItsAppearanceDraws) {
+  const struct {
+    const char *drawn, *looks;
+  } kCases[] = {
+      {"0 0 1 RG 2 w 1 1 88 18 re S", "/BC[ 0 0 1]"},
+      {"0 0 1 rg 0 0 90 20 re f 1 g 2 2 86 16 re f", "/BC[ 0 0 1]/BG[ 1 1 1]"},
+      {"0 0 1 RG 2 w 30 5 10 10 re S", ""},  // a mark, no frame
+  };
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.drawn);
+    Dialog dialog({"/T(box)/FT/Btn/AP<</N<</Yes %A/Off %A>>>>"}, "", c.drawn);
+    ASSERT_TRUE(editors::MakeFieldAttribute(dialog.At(u"box"))->SetTextColor(0xFF0000));
+    const CJXQPDF_Dictionary& box = dialog.Field(u"box")->GetDict();
+    const CJXQPDF_Dictionary* const looks = box.GetDictFor("MK");
+    EXPECT_EQ(looks ? Dialog::Text(looks) : "", *c.looks ? std::string("<<") + c.looks + ">>" : "");
+    EXPECT_EQ(box.GetDictFor("BS") ? box.GetDictFor("BS")->GetNumberFor("W") : 0, *c.looks ? 2 : 0);
   }
 }
 

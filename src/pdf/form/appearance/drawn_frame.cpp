@@ -1,0 +1,91 @@
+#include "pdf/form/appearance/drawn_frame.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+
+#include "pdf/core/objects/object.h"
+#include "pdf/core/objects/part_changes.h"
+#include "pdf/form/model/form_control.h"
+#include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+#include "pdf/page/form.h"
+#include "pdf/page/path_object.h"
+
+namespace pdf {
+namespace {
+
+struct DrawnFrame {
+  std::optional<uint32_t> border, ground;  // 0x00BBGGRR
+  float width = 0;
+};
+
+CJXQPDF_Stream* StoredLook(const CJXQPDF_FormControl& control, std::string_view state) {
+  const CJXQPDF_Dictionary* const appearances = control.GetWidget().GetDictFor("AP");
+  const CJXQPDF_Dictionary* const normal = appearances ? appearances->GetDictFor("N") : nullptr;
+  return normal ? normal->GetStreamFor(state) : nullptr;
+}
+
+// A frame is drawn as a line around the box, or as a ground of its colour with a smaller one on top.
+DrawnFrame ReadFrame(const CJXQPDF_Form& look) {
+  constexpr float kLeastShare = 0.75f;  // of the box, in each direction
+  const CJXQ_FloatRect box = look.GetDict()->GetRectFor("BBox").Normalized();
+  DrawnFrame frame;
+  CJXQ_FloatRect ground;
+  for (const auto& object : look.GetObjects()) {
+    const CJXQPDF_PathObject* const path = object->AsPath();
+    if (!path || path->color_state.IsNull()) continue;
+    const CJXQ_FloatRect area = path->GetPaintedBox().Intersected(box);
+    if (area.Width() < kLeastShare * box.Width() || area.Height() < kLeastShare * box.Height()) continue;
+    if (path->IsFilled() && path->color_state->fill_value != kNoColorValue) {
+      if (frame.ground && !frame.border && area.left > ground.left) {
+        frame.border = frame.ground;
+        frame.width = area.left - ground.left;
+      }
+      frame.ground = path->color_state->fill_value;
+      ground = area;
+    }
+    if (path->stroke && path->color_state->stroke_value != kNoColorValue) {
+      frame.border = path->color_state->stroke_value;
+      frame.width = path->stroke_style.IsNull() ? 1 : path->stroke_style->line_width;
+    }
+  }
+  return frame;
+}
+
+void SetColor(CJXQPDF_Dictionary& looks, const char* key, std::optional<uint32_t> color) {
+  if (!color) return;
+  CJXQPDF_Array& parts = *looks.SetFor(key, NewPdfArray());
+  for (const int shift : {0, 8, 16}) parts.AddNumber(static_cast<float>(*color >> shift & 0xFF) / 255);
+}
+
+}  // namespace
+
+void KeepDrawnFrames(const CJXQPDF_FormField& field) {
+  if (!field.IsCheckable()) return;
+  for (const CJXQPDF_FormControl* const control : field.GetControls()) {
+    const CJXQPDF_WidgetCharacteristics looks = control->GetCharacteristics();
+    CJXQPDF_Stream* const stored = StoredLook(*control, "Off");
+    if (looks.Has("BC") || looks.Has("BG") || !stored) continue;
+    CJXQPDF_Form look(&field.GetForm().GetDocument(), stored);
+    look.ParseContent();
+    const DrawnFrame frame = ReadFrame(look);
+    if (!frame.border && !frame.ground) continue;
+    CJXQPDF_Dictionary& widget = control->GetWidget();
+    SetColor(OwnDictionary(widget, "MK"), "BC", frame.border);
+    SetColor(OwnDictionary(widget, "MK"), "BG", frame.ground);
+    if (frame.border) OwnDictionary(widget, "BS").SetNumberFor("W", frame.width);
+    widget.MarkChanged();
+  }
+}
+
+bool HasBlankMark(const CJXQPDF_FormControl& control) {
+  const CJXQ_ByteString state = control.FormControlGetOnState();
+  CJXQPDF_Stream* const stored = state.empty() ? nullptr : StoredLook(control, state);
+  if (!stored) return false;
+  CJXQPDF_Form look(&control.GetField().GetForm().GetDocument(), stored);
+  look.ParseContent();
+  return look.CountObjects() == 0;
+}
+
+}  // namespace pdf

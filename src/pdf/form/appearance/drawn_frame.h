@@ -1,0 +1,14 @@
+#pragma once
+
+#include "pdf/form/model/fwd.h"
+
+namespace pdf {
+
+// Check boxes and radio buttons may have their frame and ground in the stored appearance only. This writes
+// them into the entries that appearances are made from, so that a new appearance has them, too.
+void KeepDrawnFrames(const CJXQPDF_FormField& field);
+
+// Returns whether the stored appearance of the checked state paints nothing.
+bool HasBlankMark(const CJXQPDF_FormControl& control);
+
+}  // namespace pdf
