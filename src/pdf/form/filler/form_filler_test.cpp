@@ -199,6 +199,28 @@ TEST(FormFiller, WhatIsTypedAfterTabReplacesALine) {
   }
 }
 
+TEST(FormFiller, DrawsTheTicksThatAFormLeavesToItsReaders) {
+  for (const char* const mark : {"", "0 0 9 9 re f"}) {
+    test::PdfBuilder pdf;
+    const std::string none = pdf.AddStream("/Subtype/Form/BBox[0 0 20 20]", ""),
+                      stored = pdf.AddStream("/Subtype/Form/BBox[0 0 20 20]", mark);
+    const std::string box = pdf.Add("<</Subtype/Widget/T(f)/FT/Btn/F 4/AS/Off/Rect[0 0 20 20]/AP<</N<</Yes " +
+                                    stored + "/Off " + none + ">>>>>>");
+    pdf.AddPage("", "/Annots[" + box + "]");
+    pdf.AddToCatalog("/AcroForm<</NeedAppearances true/Fields[" + box + "]>>");
+    test::FormSession session(pdf.Build());
+    session.Open(0);
+    const CJXQPDF_StreamReader shown(
+        session.Field(u"f")->GetDict().GetDictFor("AP")->GetDictFor("N")->GetStreamFor("Yes"));
+    const std::string content(shown.GetText());
+    if (*mark) {
+      EXPECT_EQ(content, mark);
+    } else {
+      EXPECT_THAT(content, testing::HasSubstr(" c\n"));
+    }
+  }
+}
+
 TEST(FormFiller, AHighlightLeavesTheTextAsDarkAsItIs) {
   test::PdfBuilder pdf;
   const std::string look = pdf.AddStream("/Subtype/Form/BBox[0 0 100 20]", "0 0 50 20 re f");

@@ -2,6 +2,7 @@
 
 #include "graphics/device/render_device.h"
 #include "pdf/annot/annotation.h"
+#include "pdf/form/appearance/drawn_frame.h"
 #include "pdf/form/filler/field_filler.h"
 #include "pdf/form/filler/form_filler.h"
 #include "pdf/form/model/form_field.h"
@@ -35,11 +36,19 @@ std::unique_ptr<CPDFSDK_Annot> CPDFSDK_BFAnnotHandler::NewAnnot(const pdf::Annot
   return widget;
 }
 
-// Where the stored appearance is missing or out of date, the field's format says how its value shows.
+// Where the stored appearance is missing or out of date, the field's format says how its value shows. Ticks
+// that the form leaves to its readers are drawn.
 void CPDFSDK_BFAnnotHandler::OnLoad(CPDFSDK_Annot& annot) {
   CPDFSDK_Widget* const widget = Fillable(&annot);
   CJXQPDF_FormField* const field = widget ? widget->GetFormField() : nullptr;
   if (!field) return;
+  if (field->IsCheckable()) {
+    if (!field->GetForm().InterFormNeedsAppearances() || !pdf::HasBlankMark(*widget->GetFormControl()))
+      return;
+    pdf::KeepDrawnFrames(*field);
+    widget->RegenerateAppearance();
+    return;
+  }
   if (!pdf::HasTypedValue(field->FormFieldGetPublicType()) ||
       (widget->IsWidgetAppearanceValid() && !field->GetForm().InterFormNeedsAppearances()))
     return;
