@@ -111,8 +111,8 @@ TEST(FormVerbs, PlayWritesWhatFillWrites) {
 // A form that lays out its own pages: rows with a price and a mark that sets it, a total, and a button that
 // adds rows and hides a remark.
 std::string OrderForm() {
-  const auto javascript = [](const std::string& text) {
-    return "<event activity='click'><script contentType='application/x-javascript'>" + text +
+  const auto javascript = [](const std::string& text, const std::string& event = "click") {
+    return "<event activity='" + event + "'><script contentType='application/x-javascript'>" + text +
            "</script></event>";
   };
   const std::string number = "<ui><numericEdit/></ui><value><decimal/></value>";
@@ -125,7 +125,7 @@ std::string OrderForm() {
       number +
       "</field><field name='Tick' w='20pt' h='20pt'><ui><checkButton/></ui><items><integer>1</integer>"
       "<integer>0</integer></items>" +
-      javascript("Price.rawValue = this.rawValue == 1 ? 10 : 0;") +
+      javascript("Price.rawValue = this.rawValue == 1 ? 10 : 0;", "mouseUp") +
       "</field></subform><field name='Total' w='99pt' h='20pt'>" + number +
       "<calculate><script>sum(Row[*].Price)</script></calculate></field>"
       "<field name='Add' w='99pt' h='20pt'><ui><button/></ui>" +

@@ -297,7 +297,7 @@ void FormEvents::Click(CXFA_Node& field) {
   CXFA_FieldData data(field);
   const auto run = [&](EventType type) { view_->RunEvent(field, type, /*recursive=*/false); };
   run(EventType::kMouseDown);
-  run(EventType::kMouseUp);
+  // Scripts for the click ask what has been ticked.
   if (data.GetUiElement() == kCheckButton) {
     CXFA_Node* const group = field.GetParent();
     const CheckState before = data.GetCheckIndex();
@@ -313,6 +313,7 @@ void FormEvents::Click(CXFA_Node& field) {
       if (group && group->Is(kExclGroup)) RunEvent(*group, EventType::kChange, false, nullptr);
     }
   }
+  run(EventType::kMouseUp);
   run(EventType::kClick);
 }
 
