@@ -107,7 +107,7 @@ class FormScripts : public testing::Test {
           <ui><choiceList/></ui>
           <items><text>red</text><text>blue</text></items><items save='1'><text>r</text><text>b</text></items>
         </field>
-        <exclGroup name='Pay'>
+        <exclGroup name='Pay'><validate nullTest='error'/>
           <field name='Cash'><ui><checkButton/></ui><items><text>c</text><text>0</text></items></field>
           <field name='Card'><ui><checkButton/></ui><items><text>k</text><text>0</text></items></field>
         </exclGroup>
@@ -160,9 +160,11 @@ TEST_F(FormScripts, TakeBackTheLookThatTheyGaveAField) {
   const Case cases[] = {
       {u"Colour.fillColor = '9,9,9'; Colour.border.fill.color.value", "9,9,9"},
       {u"Colour.nodes.remove(Colour.border); Colour.border.fill.color.value", "1,2,3"},
-      {u"Colour.nodes.remove(Colour.border); Colour.border.fill.color.value == '1,2,3'", "false"},
+      {u"Colour.nodes.remove(Colour.border); Colour.border.fill.color.value", "1,2,3"},  // none was left
       {u"Price.border.presence = 'hidden'; Price.nodes.remove(Price.border); Price.border.presence",
        "visible"},
+      {u"var before = Pay.mandatory; Pay.nodes.remove(Pay.validate); before + ' ' + Pay.mandatory",
+       "error disabled"},  // only looks come back
   };
   ExpectResults(ScriptType::kJavaScript, cases);
 }

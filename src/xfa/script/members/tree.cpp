@@ -89,27 +89,20 @@ void AppendToList(CXFA_NodeList& list, CXFA_Object* node) { list.Append(NodeOfLi
 void InsertIntoList(CXFA_NodeList& list, CXFA_Object* node, CXFA_Object* before) {
   list.Insert(NodeOfList(list, node), before ? before->AsNode() : nullptr);
 }
-// Whether a script gave the node, or anything below it, another value than the template has.
-bool DiffersFromTemplate(const CXFA_Node& form_node) {
-  const std::span attributes = XfaGetElementAttributeIds(form_node.GetElementId());
-  return !form_node.GetTemplateNode() ||
-         std::ranges::any_of(attributes, [&](XfaAttribute id) { return form_node.HasStoredAttribute(id); }) ||
-         std::ranges::any_of(form_node.Children(), DiffersFromTemplate);
-}
-// Forms mark a field by a border of its own, and take it away again: then it looks as the template says.
-void RestoreFromTemplate(CXFA_Node& form_node, XfaElement property) {
-  const XfaPropertyInfo* const info = XfaGetElementChild(form_node.GetElementId(), property);
+// Forms mark a field by a border of its own, and remove that whether the field was marked or not: then it
+// looks as the template says.
+void RestoreBorder(CXFA_Node& form_node) {
   const CXFA_Node* const form_template = form_node.IsIn(kFormPacket) ? form_node.GetTemplateNode() : nullptr;
-  CXFA_Node* const original = form_template ? form_template->FindChildByElement(property) : nullptr;
-  if (info && info->max_count == 1 && original && !form_node.FindChildByElement(property))
+  CXFA_Node* const original =
+      form_template ? form_template->FindChildByElement(XfaElement::kBorder) : nullptr;
+  if (original && !form_node.FindChildByElement(XfaElement::kBorder))
     form_node.GetDocument().GetMerge()->MergeProperty(*original, form_node);
 }
 void RemoveFromList(CXFA_NodeList& list, CXFA_Object* object) {
   CXFA_Node& node = NodeOfList(list, object);
   CXFA_Node* const parent = node.GetParent();
-  const bool is_changed = DiffersFromTemplate(node);
   list.Remove(node);
-  if (is_changed && parent && !node.GetParent()) RestoreFromTemplate(*parent, node.GetElementId());
+  if (node.Is(XfaElement::kBorder) && parent && !node.GetParent()) RestoreBorder(*parent);
 }
 CXFA_Node* GetListItem(CXFA_NodeList& list, int index) {
   CXFA_Node* const node = list.Item(index);
