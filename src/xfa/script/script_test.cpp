@@ -271,6 +271,7 @@ TEST_F(FormScripts, LoadAndSaveXml) {
       {u"row.saveXML('ugly')", "Error: Argument mismatch in property or function argument"},
       {u"row.loadXML('<a'); row.nodes.length", "1"},
       {u"Price.rawValue = 9; xfa.data.form1.Price.value", "9"},
+      {u"Price.value.decimal.loadXML('<x>7</x>', 1, 1); xfa.data.form1.Price.value", "7"},
   };
   ExpectResults(ScriptType::kJavaScript, cases);
 }

@@ -21,5 +21,7 @@ class FieldAccess {
 
 // How scripts write values.
 inline constexpr XfaWrite kByScript = {.notify = true, .by_script = true, .sync_data = true};
+// Writes what a node holds, and the same as the data have it to these.
+void WriteByScript(CXFA_Node& node, CJXQ_WideView text);
 
 }  // namespace xfa

@@ -104,13 +104,7 @@ CXFA_Node* FindPictureSourceOfData(CXFA_Node& data) {
   return nullptr;
 }
 
-void SetContent(CXFA_Node& node, Value value) {
-  const auto text = FromValue<CJXQ_WideString>(value);
-  CXFA_Node* source = nullptr;
-  if (node.IsIn(kDatasetsPacket)) source = FindPictureSourceOfData(node);
-  if (node.IsIn(kFormPacket)) source = FindPictureSource(node);
-  node.WriteContent(text, source ? FieldAccess(*source)->ApplyBindPicture(text) : text, kByScript);
-}
+void SetContent(CXFA_Node& node, Value value) { WriteByScript(node, FromValue<CJXQ_WideString>(value)); }
 
 Value GetContent(CXFA_Node& node) {
   const CJXQ_WideString text = node.ReadContent(true).value_or(CJXQ_WideString());
@@ -276,6 +270,14 @@ constexpr ElementMembers kAllValueMembers[] = {
 };
 
 }  // namespace
+
+void WriteByScript(CXFA_Node& node, CJXQ_WideView text) {
+  CXFA_Node* source = nullptr;
+  if (node.IsIn(kDatasetsPacket)) source = FindPictureSourceOfData(node);
+  if (node.IsIn(kFormPacket)) source = FindPictureSource(node);
+  node.WriteContent(text, source ? FieldAccess(*source)->ApplyBindPicture(text) : CJXQ_WideString(text),
+                    kByScript);
+}
 
 std::span<const ElementMembers> GetValueMembers() { return kAllValueMembers; }
 std::span<const Member> GetTextNodeMembers() { return kContentMembers; }

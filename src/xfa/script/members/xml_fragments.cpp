@@ -5,6 +5,7 @@
 #include "xfa/data/form_export.h"
 #include "xfa/model/document.h"
 #include "xfa/model/packet_parser.h"
+#include "xfa/script/members/field_access.h"
 #include "xfa/script/members/lists.h"
 #include "xfa/xml/xml_tree.h"
 
@@ -16,6 +17,15 @@ constexpr char16_t kXmlDeclaration[] = u"<?xml version=\"1.0\" encoding=\"UTF-8\
 void Adopt(CXFA_Node& from, CXFA_Node& child, CXFA_Node& to, CXFA_Node* before) {
   from.UnlinkChild(child, true);
   if (to.InsertChildBefore(child, before) && !child.TestFlag(kNodeInitialized)) child.MarkReady();
+}
+
+// Nobody knows yet of texts that were built from XML: the layout, calculations, the data.
+void TellTextsBelow(CXFA_Node& node) {
+  std::vector<CXFA_Node*> texts;
+  for (CXFA_Node& below : node.Descendants()) {
+    if (below.GetObjectType() == XfaObjectType::kTextLeafNode) texts.push_back(&below);
+  }
+  for (CXFA_Node* const text : texts) WriteByScript(*text, text->GetContentText());
 }
 
 void LoadXml(CXFA_Node& node, CJXQ_WideString text, std::optional<bool> ignore_root,
@@ -47,6 +57,7 @@ void LoadXml(CXFA_Node& node, CJXQ_WideString text, std::optional<bool> ignore_r
     old = next;
   }
   if (node.Is(XfaElement::kExData) && node.IsIn(kFormPacket)) node.SetXmlNode(&xml);
+  TellTextsBelow(node);
 }
 
 CJXQ_WideString SaveXml(CXFA_Node& node, std::optional<CJXQ_WideString> format) {
