@@ -359,6 +359,30 @@ TEST(FormVerbs, XfaFieldsAreTypedIntoLikeOthers) {
     EXPECT_THAT(fields, HasSubstr("\"value\": \"" + std::string(value) + "\"")) << played;
 }
 
+TEST(FormVerbs, XfaFieldsLoseNothingThatIsTyped) {
+  const struct {
+    std::string what, field, typed, value;
+  } cases[] = {
+      {"zeros while it is empty", "<ui><textEdit/><picture>null{'00000'}|text{99999}</picture></ui>", "12345",
+       "12345"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const test::ScratchFolder folder;
+    test::WriteFile(folder.Path("form.pdf"),
+                    XfaForm("", "<field name='a' w='99pt' h='20pt'><value><text/></value>" + c.field +
+                                    "</field><field name='b' w='99pt' h='20pt'/>"));
+    test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].a[0]"}
+{"do": "type", "text": ")" + c.typed + R"("}
+{"do": "key", "name": "Tab"}
+)");
+    const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+    EXPECT_THAT(
+        test::RunCommand(run + "play form.pdf events out.pdf > log && " + run + "fields out.pdf").output,
+        HasSubstr(R"("f[0].a[0]", "value": ")" + c.value + "\""));
+  }
+}
+
 TEST(FormVerbs, XfaFieldsAreUndoneLikeOthers) {
   const std::string type = R"({"do": "click", "field": "f[0].a[0]"}
 {"do": "type", "text": "xyz"}

@@ -137,6 +137,8 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   void StartInput();  // of the focused field, with its value
   void ShowInput();   // after each change; also ends what was shown
   void EndInput();
+  // Whether what the field shows, such as "000", stands for no value. The first key replaces it.
+  bool ShowsPlaceholder() const;
   std::optional<ShownInput> LayOutInput() const;
   int CountRoom(CXFA_Node& field) const;  // for more characters
   // Scripts see a change first. What is done here can be undone.

@@ -64,7 +64,13 @@ void FormDocument::StartInput() {
   const bool has_lines =
       KindOf(node) == kTextEdit && ui && ui->ReadBooleanValue(XfaAttribute::kMultiLine).value_or(false);
   input_ = std::make_shared<TextInput>(field.GetValue(ValueKind::kEdit), has_lines);
+  if (ShowsPlaceholder()) input_->SelectAll();
   ShowInput();
+}
+
+bool FormDocument::ShowsPlaceholder() const {
+  return !input_->HasChanged() && !input_->GetText().empty() &&
+         CXFA_FieldData(focus_->node_).GetRawValue().empty();
 }
 
 void FormDocument::EndInput() {
@@ -303,8 +309,12 @@ bool FormDocument::PointAtText(const pdf::PointerEvent& event) {
   const std::optional<ShownInput> shown = LayOutInput();
   if (!shown) return false;
   const CJXQ_PointF in_field = shown->to_page.InverseOrIdentity().Transform(event.point);
-  input_->MoveTo(shown->text.FindOffset(in_field), event.kind == Move || (event.keys & kShift) != 0);
-  if (event.kind == LeftDoubleClick) input_->SelectWord();
+  if (ShowsPlaceholder()) {
+    input_->SelectAll();
+  } else {
+    input_->MoveTo(shown->text.FindOffset(in_field), event.kind == Move || (event.keys & kShift) != 0);
+    if (event.kind == LeftDoubleClick) input_->SelectWord();
+  }
   ShowInput();
   return true;
 }
