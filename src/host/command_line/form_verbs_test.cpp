@@ -607,6 +607,51 @@ TEST(FormVerbs, PdfFieldsRunTheScriptsOfTheirXfaForm) {
               HasSubstr(R"("f[0].log[0]", "type": "text", "value": "mouseEnter enter exit click change )"));
 }
 
+TEST(FormVerbs, NumbersInPdfFieldsOverAnXfaFormCanBeCorrected) {
+  const std::string in_hundreds = "<format><picture>num{z,zzz,zz9.99}</picture></format>";
+  const struct {
+    std::string name, field, first, key, second, value;
+  } cases[] = {
+      {"plain", "", "1500", R"("End")", "0", "15000"},
+      {"german", in_hundreds, "20000,5", R"("Home")", "1", "120000.5"},
+      {"zeros", "<format><picture>null{'0.00'}|num{z,zz9.99}</picture></format>", "12", R"("End")", "0",
+       "120"},
+  };
+  test::PdfBuilder pdf;
+  std::string xfa_fields, pdf_fields, events;
+  int y = 80;
+  for (const auto& c : cases) {
+    const std::string locale = c.name == "german" ? "de_DE" : "en_US";
+    xfa_fields += "<field name='" + c.name + "' locale='" + locale +
+                  "'><ui><numericEdit/></ui><value><decimal/></value>" + c.field + "</field>";
+    pdf_fields += pdf.Add("<</T(f[0]." + c.name + "[0])/FT/Tx/Subtype/Widget/Rect[9 " + std::to_string(y) +
+                          " 90 " + std::to_string(y + 9) + "]>>") +
+                  " ";
+    const std::string click = R"({"do": "click", "field": "f[0].)" + c.name + "[0]\"}\n";
+    const auto type = [](const std::string& text) { return R"({"do": "type", "text": ")" + text + "\"}\n"; };
+    const std::string leave = "{\"do\": \"key\", \"name\": \"Tab\"}\n";
+    events += click + type(c.first) + leave + click + R"({"do": "key", "name": )" + c.key + "}\n" +
+              type(c.second) + leave;
+    y -= 15;
+  }
+  const std::string packets = pdf.AddStream(
+      "",
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'><pageSet><pageArea><contentArea "
+      "w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet>" +
+          xfa_fields + "</subform></template></xdp:xdp>");
+  pdf.AddPage("", "/MediaBox[0 0 99 99]/Annots[" + pdf_fields + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + pdf_fields + "]/XFA " + packets + ">>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  test::WriteFile(folder.Path("events"), events);
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  const std::string fields =
+      test::RunCommand(run + "play form.pdf events out.pdf > log && " + run + "fields out.pdf").output;
+  for (const auto& c : cases)
+    EXPECT_THAT(fields, HasSubstr("\"f[0]." + c.name + "[0]\", \"value\": \"" + c.value + "\""));
+}
+
 TEST(FormVerbs, BadEventsLeaveNoFile) {
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("form.pdf"), Form());

@@ -65,6 +65,16 @@ std::optional<CJXQ_WideString> FieldCounterpart::GetValue(const CJXQPDF_FormFiel
   return as_shown ? shown : edited;
 }
 
+// Numbers without the marks between their thousands, which one more digit would put in the wrong place.
+std::optional<CJXQ_WideString> FieldCounterpart::GetTextToEdit(const CJXQPDF_FormField& field) const {
+  CXFA_FieldData data(node_);
+  const bool is_number = data.GetUiElement() == kNumericEdit;
+  std::optional<CJXQ_WideString> text = GetValue(field, /*as_shown=*/!is_number);
+  // Some pictures show zeros for no value. They would stay beside what is typed.
+  if (text && data.GetRawValue().empty()) text->clear();
+  return text;
+}
+
 pdf::TextPlacement FieldCounterpart::GetTextPlacement() const {
   using enum pdf::VerticalAlignment;
   const CXFA_Node* const para = node_.FindChildByElement(kPara);

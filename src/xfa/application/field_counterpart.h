@@ -23,6 +23,7 @@ class FieldCounterpart final : public pdf::XfaWidget {
   FieldCounterpart(CXFA_Node& node, FieldCounterparts& all) : node_(node), all_(all) {}
 
   std::optional<CJXQ_WideString> GetValue(const CJXQPDF_FormField& field, bool as_shown) const override;
+  std::optional<CJXQ_WideString> GetTextToEdit(const CJXQPDF_FormField& field) const override;
   pdf::TextPlacement GetTextPlacement() const override;
   void TakeValueOf(const CJXQPDF_FormField& field) override;
   bool HandleEvent(pdf::Trigger trigger, CPDFSDK_FieldActionData& data) override;

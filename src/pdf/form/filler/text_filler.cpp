@@ -149,7 +149,7 @@ std::unique_ptr<CPWL_Wnd> CFFL_TextField::MakeWindow(const CPWL_CreateParams& pa
       edit->SetCharLimit(most);
     }
   }
-  const CJXQ_WideString value = GetWidget().GetValue();
+  const CJXQ_WideString value = GetWidget().GetTextToEdit();
   const CJXQPDF_FormControl* const control = GetWidget().GetFormControl();
   if (const auto rich = control ? pdf::RichFieldText::Of(*control, GetFonts(), value) : std::nullopt) {
     edit->SetRichText(*rich);
@@ -210,7 +210,7 @@ void CFFL_TextField::RestoreKeptState(CPDFSDK_ViewPage& view) {
 
 bool CFFL_TextField::HasUnsavedChange(CPDFSDK_ViewPage& view) {
   const CPWL_Edit* const edit = GetEditWindow(view);
-  return edit && WithPlainBreaks(edit->GetText()) != WithPlainBreaks(GetWidget().GetValue());
+  return edit && WithPlainBreaks(edit->GetText()) != WithPlainBreaks(GetWidget().GetTextToEdit());
 }
 
 void CFFL_TextField::StoreData(CPDFSDK_ViewPage& view, bool /*page_closes*/) {

@@ -137,6 +137,13 @@ CJXQ_WideString CPDFSDK_Widget::GetValue(bool as_shown) const {
   return (xfa ? xfa->GetValue(*field, as_shown) : std::nullopt).value_or(field->FormFieldGetValue());
 }
 
+CJXQ_WideString CPDFSDK_Widget::GetTextToEdit() const {
+  const CJXQPDF_FormField* const field = GetFormField();
+  if (!field) return {};
+  const pdf::XfaWidget* const xfa = pdf::MixedXfaField(GetPageView().GetSDKDocument(), *field);
+  return (xfa ? xfa->GetTextToEdit(*field) : std::nullopt).value_or(field->FormFieldGetValue());
+}
+
 int CPDFSDK_Widget::GetSelectedIndex(int n) const {
   const CJXQPDF_FormField* const field = GetFormField();
   return field ? field->FormFieldGetSelectionAt(n) : -1;

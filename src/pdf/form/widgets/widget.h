@@ -59,6 +59,7 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   int GetTopVisibleIndex() const;
 
   CJXQ_WideString GetValue(bool as_shown = true) const;
+  CJXQ_WideString GetTextToEdit() const;
   int GetSelectedIndex(int n) const;  // -1: none
   bool IsOptionSelected(int index) const;
   bool IsChecked() const;

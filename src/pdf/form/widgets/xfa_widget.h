@@ -22,6 +22,8 @@ class XfaWidget {
   virtual ~XfaWidget() = default;
   // The value of the PDF field as the form shows it, or as its users edit it. Nothing while the two differ.
   virtual std::optional<CJXQ_WideString> GetValue(const CJXQPDF_FormField& field, bool as_shown) const = 0;
+  // The text with which an edit of the PDF field begins. Nothing while the two differ.
+  virtual std::optional<CJXQ_WideString> GetTextToEdit(const CJXQPDF_FormField& field) const = 0;
   virtual TextPlacement GetTextPlacement() const { return {}; }
   // The PDF field has been given another value.
   virtual void TakeValueOf(const CJXQPDF_FormField& field) = 0;
