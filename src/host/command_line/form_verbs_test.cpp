@@ -618,6 +618,11 @@ TEST(FormVerbs, NumbersInPdfFieldsOverAnXfaFormCanBeCorrected) {
        "120"},
   };
   test::PdfBuilder pdf;
+      {"checked",
+       in_hundreds +
+           "<event activity='change'><script contentType='application/x-javascript'>if (!/^[0-9]*$/.test("
+           "xfa.event.fullText)) xfa.event.change = '';</script></event>",
+       "x1600", R"("A", "ctrl": true)", "4500", "4500"},
   std::string xfa_fields, pdf_fields, events;
   int y = 80;
   for (const auto& c : cases) {

@@ -102,8 +102,9 @@ bool FieldCounterpart::HandleEvent(pdf::Trigger trigger, CPDFSDK_FieldActionData
   event.key_down = data.key_down;
   event.selection_start = data.selection_start;
   event.selection_end = data.selection_end;
-  event.previous_text = event.full_text = data.value;
-  event.new_text = TextAfterChange(data);
+  event.previous_text = data.value;
+  // Forms check the whole text for what they don't take. What is being replaced no longer belongs to it.
+  event.new_text = event.full_text = TextAfterChange(data);
   FormEvents& events = all_.form_.GetEvents();
   bool is_handled = events.RunEvent(node_, event) == kScriptDone;
   if (is_handled && trigger == pdf::Trigger::KeyStroke) data.change = event.change;
