@@ -363,6 +363,10 @@ TEST(FormVerbs, XfaFieldsLoseNothingThatIsTyped) {
   const struct {
     std::string what, field, typed, value;
   } cases[] = {
+      {"a message in between",
+       "<event activity='change'><script contentType='application/x-javascript'>if (xfa.event.change == '-') "
+       "{ app.alert('no'); xfa.event.change = ''; }</script></event>",
+       "a-b", "ab"},
       {"zeros while it is empty", "<ui><textEdit/><picture>null{'00000'}|text{99999}</picture></ui>", "12345",
        "12345"},
   };
@@ -614,15 +618,15 @@ TEST(FormVerbs, NumbersInPdfFieldsOverAnXfaFormCanBeCorrected) {
   } cases[] = {
       {"plain", "", "1500", R"("End")", "0", "15000"},
       {"german", in_hundreds, "20000,5", R"("Home")", "1", "120000.5"},
-      {"zeros", "<format><picture>null{'0.00'}|num{z,zz9.99}</picture></format>", "12", R"("End")", "0",
-       "120"},
-  };
-  test::PdfBuilder pdf;
       {"checked",
        in_hundreds +
            "<event activity='change'><script contentType='application/x-javascript'>if (!/^[0-9]*$/.test("
            "xfa.event.fullText)) xfa.event.change = '';</script></event>",
        "x1600", R"("A", "ctrl": true)", "4500", "4500"},
+      {"zeros", "<format><picture>null{'0.00'}|num{z,zz9.99}</picture></format>", "12", R"("End")", "0",
+       "120"},
+  };
+  test::PdfBuilder pdf;
   std::string xfa_fields, pdf_fields, events;
   int y = 80;
   for (const auto& c : cases) {

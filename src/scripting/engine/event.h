@@ -18,6 +18,9 @@ class CJS_EventHandler {
   std::u16string_view Type() const;  // such as "Field"
   bool IsKeystroke() const { return type_ == pdf::ScriptEventType::FieldKeystroke; }
   bool HasValue() const;  // events of fields, but for those of the mouse
+  // Whether the user is in a field, and goes on there after a message.
+  bool KeepsFocus() const { return keeps_focus_ || HasValue(); }
+  void KeepFocus() { keeps_focus_ = true; }
 
   // Full names of fields. Or, for the target, the name of a document's script or a menu item.
   const CJXQ_WideString& TargetName() const { return target_name_; }
@@ -35,4 +38,5 @@ class CJS_EventHandler {
   CPDFSDK_FieldActionData without_caller_;
   CPDFSDK_FieldActionData* data_;
   int result_;
+  bool keeps_focus_ = false;
 };

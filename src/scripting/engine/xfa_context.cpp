@@ -88,6 +88,7 @@ XFAJSContext::Outcome XFAJSContext::ExecuteScript(
   const v8::Local<v8::Context> context = context_.Get(isolate);
   const v8::Local<v8::Value> text = CJS_ScriptValue(script).GetHandle();
   CJS_EventHandler handler({.type = pdf::ScriptEventType::ExternalExec});
+  if (is_typing_) handler.KeepFocus();
   Outcome outcome;
   outcome.result = runtime_->RunWithinLimits(handler, [&] {
     v8::MaybeLocal<v8::Value> value;

@@ -37,6 +37,8 @@ class XFAJSContext final : public pdf::ScriptContext {
   // value into a text, has to be done in `use_value`, to which the limits apply too.
   Outcome ExecuteScript(std::u16string_view script, const CJS_ScriptValue& this_value = {},
                         const std::function<void(const CJS_ScriptValue& value)>& use_value = {});
+  // While a field is typed into, messages of its scripts leave the user there.
+  void SetTyping(bool is_typing) { is_typing_ = is_typing; }
   CJS_ScriptValue GetGlobalObject() const;
   // Returns the same function each time. The callback gets `data` as a v8::External.
   CJS_ScriptValue GetFunction(v8::FunctionCallback callback, const void* data);
@@ -50,4 +52,5 @@ class XFAJSContext final : public pdf::ScriptContext {
   v8::Global<v8::Context> context_;
   v8::Global<v8::Function> run_for_this_;
   std::map<const void*, v8::Global<v8::Function>> functions_;
+  bool is_typing_ = false;
 };

@@ -31,7 +31,7 @@ int scripting::ShowAlert(CJS_Runtime& runtime, std::u16string_view message, std:
   constexpr size_t kMaxCharacters = 1 << 16;  // more than anybody reads
   if (!runtime.MayTellMore()) throw ScriptError{u"Too many messages."};
   const CJS_EventHandler* const event = runtime.GetEventHandler();
-  if (!event || !event->HasValue()) DocumentOf(runtime).KillFocusAnnot();
+  if (!event || !event->KeepsFocus()) DocumentOf(runtime).KillFocusAnnot();
   runtime.SetBlocking(true);
   const base::ScopeExit unblock([&] { runtime.SetBlocking(false); });
   return runtime.GetEnvironment().GetHost().Alert(message.substr(0, kMaxCharacters),

@@ -204,6 +204,8 @@ xfa::ScriptOutcome CXFA_ScriptContext::RunScript(ScriptType type, CJXQ_WideView 
     value = ValueFrom(given);
     if (type == ScriptType::kFormCalc) value = formcalc_.ResolveArgument(value);
   };
+  const xfa::Event* const event = GetCurrentEvent();
+  context_->SetTyping(event && event->type == xfa::EventType::kChange);
   const pdf::ScriptResult result = context_->ExecuteScript(javascript, self, take_value).result;
   if (!result.ran) return {.error = CJXQ_WideString(result.message)};
   return {.ran = true, .value = std::move(value)};
