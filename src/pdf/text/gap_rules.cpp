@@ -260,11 +260,11 @@ GapInsert DecideGapByLines(const TextGap& gap, bool on_one_line) {
 }
 
 // Lines leave gaps across their direction, and hardly any along it.
-std::optional<Axis> DetectPageFlowDirection(const CJXQPDF_Page& page) {
+std::optional<Axis> DetectPageFlowDirection(const CJXQPDF_Page& page, const CJXQ_Matrix& turn) {
   std::vector<CJXQ_FloatRect> boxes;
   for (const auto& object : page.GetObjects()) {
     const CJXQ_FloatRect box = object->GetPaintedBox().Intersected(page.GetBBox());
-    if (object->IsText() && box.Width() > 0 && box.Height() > 0) boxes.push_back(box);
+    if (object->IsText() && box.Width() > 0 && box.Height() > 0) boxes.push_back(turn.TransformRect(box));
   }
   if (boxes.empty()) return std::nullopt;
   const float two_lines = 2 * boxes[0].Height();

@@ -26,7 +26,7 @@ GapInsert DecideGapByGeometry(const TextGap& gap, bool on_one_line);
 // Never a space; a new line also wherever the two are not `on_one_line`.
 GapInsert DecideGapByLines(const TextGap& gap, bool on_one_line);
 
-// Returns along which axis most lines of the page run; nothing if that is not clear.
-std::optional<base::Axis> DetectPageFlowDirection(const CJXQPDF_Page& page);
+// Returns along which axis most lines of the turned page run; nothing if that is not clear.
+std::optional<base::Axis> DetectPageFlowDirection(const CJXQPDF_Page& page, const CJXQ_Matrix& turn);
 
 }  // namespace pdf

@@ -18,6 +18,7 @@
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_box_merge.h"
 #include "pdf/text/page_cuts.h"
+#include "pdf/text/upright_turn.h"
 
 namespace pdf {
 
@@ -57,10 +58,15 @@ bool IsDuplicateTextObject(const PlacedText& first, const PlacedText& second) {
          box.VerticalOverlapAtLeast(other_box, kCoveringOverlap);
 }
 
-// The direction in which the objects of a line follow each other on the page.
-CJXQ_PointF LineDirection(const PlacedText& text, const CJXQPDF_Page& page) {
+std::vector<PlacedText> CollectTurned(const CJXQPDF_Page& page, const CJXQ_Matrix& turn) {
+  std::vector<PlacedText> texts = CollectTextObjects(page);
+  Turn(texts, turn);
+  return texts;
+}
+
+// The direction in which the objects of a line follow each other. `shown` leads to the screen.
+CJXQ_PointF LineDirection(const PlacedText& text, const CJXQ_Matrix& shown) {
   const CJXQ_Matrix m = text.ToPage();
-  const CJXQ_Matrix& shown = page.GetPageMatrix();
   if (m.a * m.d - m.b * m.c < 0) return {shown.a, shown.c};  // mirrored: as the reader sees it
   const CJXQ_PointF forwards =
       text.object->GetFont()->IsVerticalCIDFont() ? CJXQ_PointF{-m.c, -m.d} : CJXQ_PointF{m.a, m.b};
@@ -84,7 +90,8 @@ struct MarkedText {
 
 // Leads from each lone mark to the text that it was drawn after, if that runs to the right.
 std::unordered_map<const CJXQPDF_TextObject*, MarkedText> FindMarkedTexts(const OrderedTexts& texts,
-                                                                          const CJXQPDF_Page& page) {
+                                                                          const CJXQPDF_Page& page,
+                                                                          const CJXQ_Matrix& turn) {
   std::unordered_map<const CJXQPDF_TextObject*, MarkedText> found;
   const auto is_mark = [](const PlacedText& text) { return IsLoneMark(*text.object); };
   if (std::ranges::none_of(texts.objects, is_mark)) return found;
@@ -92,7 +99,7 @@ std::unordered_map<const CJXQPDF_TextObject*, MarkedText> FindMarkedTexts(const 
     return base::DirectionOf(unit) == base::BidiDirection::RightToLeft;
   };
   MarkedText last;
-  for (const PlacedText& text : CollectTextObjects(page)) {
+  for (const PlacedText& text : CollectTurned(page, turn)) {
     if (!is_mark(text)) {
       last = {text};
     } else if (last.text.object && std::ranges::none_of(last.text.object->GetUnicodeText(), is_leftward)) {
@@ -114,14 +121,15 @@ bool StandsOn(const PlacedText& mark, const PlacedText& text, CJXQ_PointF direct
 }
 
 // By their origins; a mark, whose own may lie behind that of the next text, follows the text it stands on.
-void SortLineObjects(OrderedTexts& texts, const CJXQPDF_Page& page) {
+void SortLineObjects(OrderedTexts& texts, const CJXQPDF_Page& page, const CJXQ_Matrix& turn) {
   constexpr int kWithoutWidth = -1;  // such as a joiner, which ends where the next text begins
-  const auto marked_texts = FindMarkedTexts(texts, page);
+  const CJXQ_Matrix shown = turn.InverseOrIdentity() * page.GetPageMatrix();
+  const auto marked_texts = FindMarkedTexts(texts, page, turn);
   for (auto begin = texts.objects.begin(), end = begin; begin != texts.objects.end(); begin = end) {
     end = std::find_if(begin, texts.objects.end(), [&](const PlacedText& text) {
       return !texts.lines.OnSameLine(begin->object, text.object);
     });
-    const CJXQ_PointF direction = LineDirection(*begin, page);
+    const CJXQ_PointF direction = LineDirection(*begin, shown);
     const auto progress = [&](const PlacedText& text) {
       const CJXQ_PointF position = text.Position();
       return double{position.x} * direction.x + double{position.y} * direction.y;
@@ -193,7 +201,7 @@ void BringBulletsToTheirLines(OrderedTexts& texts) {
 
 // Labels of charts and heads of narrow columns may run up or down the page. They are read where they were
 // painted; notes in the margin come last.
-void BringTurnedLabelsBack(OrderedTexts& texts, const CJXQPDF_Page& page) {
+void BringTurnedLabelsBack(OrderedTexts& texts, const CJXQPDF_Page& page, const CJXQ_Matrix& turn) {
   constexpr int kFewestLetters = 3;  // single signs are often arrows, or part of a logo
   const auto is_turned = [](const PlacedText& text) {
     const CJXQ_Matrix m = text.ToPage();
@@ -215,7 +223,7 @@ void BringTurnedLabelsBack(OrderedTexts& texts, const CJXQPDF_Page& page) {
     CJXQ_FloatRect box;
     int letters = 0;
     for (const PlacedText& part : *line) {
-      box.UnionNonEmpty(part.Box());
+      box.UnionNonEmpty(turn.TransformRect(part.Box()));
       letters += part.object->CountChars();
     }
     const bool is_word =
@@ -223,7 +231,7 @@ void BringTurnedLabelsBack(OrderedTexts& texts, const CJXQPDF_Page& page) {
     return is_word && box.left > body.left && box.right < body.right;
   };
   std::optional<double> last_place;
-  for (const PlacedText& text : CollectTextObjects(page)) {
+  for (const PlacedText& text : CollectTurned(page, turn)) {
     if (const auto place = places.find(text.object); place != places.end()) {
       last_place = place->second;
     } else if (last_place && is_label(text)) {
@@ -268,9 +276,9 @@ void BringLabelsBeforeTheirRows(OrderedTexts& texts) {
   if (moved) SetOrder(texts, std::move(pieces));
 }
 
-std::vector<PlacedText> InContentOrder(const CJXQPDF_Page& page) {
+std::vector<PlacedText> InContentOrder(const CJXQPDF_Page& page, const CJXQ_Matrix& turn) {
   std::vector<PlacedText> kept;
-  for (const PlacedText& text : CollectTextObjects(page)) {
+  for (const PlacedText& text : CollectTurned(page, turn)) {
     const auto is_twin = [&](const PlacedText& earlier) { return IsDuplicateTextObject(earlier, text); };
     if (std::ranges::none_of(std::span(kept).last(std::min(kept.size(), kDuplicateReach)), is_twin))
       kept.push_back(text);
@@ -288,24 +296,26 @@ size_t CountTextObjects(const CJXQPDF_Page& page) {
 
 }  // namespace
 
-OrderedTexts OrderTextObjects(CJXQPDF_Page& page, bool sort_line_objects) {
+OrderedTexts OrderTextObjects(CJXQPDF_Page& page, const CJXQ_Matrix& turn, bool sort_line_objects) {
   const size_t count = CountTextObjects(page);
-  if (count >= kObjectsWithoutMerge) return {InContentOrder(page), {}};
+  if (count >= kObjectsWithoutMerge) return {InContentOrder(page, turn), {}};
 
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(&page, merge_mode::kReading | (count < kObjectsWithoutLines ? merge_mode::kBlocks : 0));
   OrderedTexts texts{{}, merge.BuildTextPageBoxTable()};
   for (const auto& attr : merge.GetOrderedTextObjects()) {
-    const PlacedText text{attr->object, attr->parent_matrix};
+    const PlacedText text{attr->object, attr->parent_matrix * turn};
     if (!texts.objects.empty() && IsDuplicateTextObject(texts.objects.back(), text)) texts.objects.pop_back();
     texts.objects.push_back(text);
   }
-  BringTurnedLabelsBack(texts, page);
+  // The merge begins with what runs along the x axis, which may be the notes in the margin.
+  if (!turn.IsIdentity()) std::ranges::stable_partition(texts.objects, IsUpright);
+  BringTurnedLabelsBack(texts, page, turn);
   BringBulletsToTheirLines(texts);
   ReadPartsInOrder(texts);
   BringLabelsBeforeTheirRows(texts);
   ReadColumnsOneByOne(texts);
-  if (sort_line_objects && !merge.HasThaiText()) SortLineObjects(texts, page);
+  if (sort_line_objects && !merge.HasThaiText()) SortLineObjects(texts, page, turn);
   return texts;
 }
 

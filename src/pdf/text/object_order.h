@@ -7,12 +7,12 @@
 namespace pdf {
 
 struct OrderedTexts {
-  std::vector<PlacedText> objects;
-  TextBoxTable lines;
+  std::vector<PlacedText> objects;  // turned
+  TextBoxTable lines;               // as on the page
 };
 
 // The page's text objects in the order in which they are read. Of those that draw the same text at the same
-// place, as for a bold look or a shadow, only one stays.
-OrderedTexts OrderTextObjects(CJXQPDF_Page& page, bool sort_line_objects);
+// place, as for a bold look or a shadow, only one stays. With `turn` most of them stand upright.
+OrderedTexts OrderTextObjects(CJXQPDF_Page& page, const CJXQ_Matrix& turn, bool sort_line_objects);
 
 }  // namespace pdf

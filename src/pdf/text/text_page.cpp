@@ -7,6 +7,7 @@
 #include "pdf/text/character_generation.h"
 #include "pdf/text/missing_unicode.h"
 #include "pdf/text/object_order.h"
+#include "pdf/text/upright_turn.h"
 
 namespace {
 
@@ -15,6 +16,16 @@ size_t EstimateRecords(std::span<const pdf::PlacedText> texts) {
   size_t count = 0;
   for (const pdf::PlacedText& text : texts) count += text.object->GetItems().size() + 2;
   return count;
+}
+
+void SetBack(std::vector<PageCharRecord>& records, const CJXQ_Matrix& turn) {
+  if (turn.IsIdentity()) return;
+  const CJXQ_Matrix back = turn.InverseOrIdentity();
+  for (PageCharRecord& record : records) {
+    record.origin = back.Transform(record.origin);
+    record.box = back.TransformRect(record.box);
+    record.matrix = record.matrix * back;
+  }
 }
 
 }  // namespace
@@ -36,18 +47,21 @@ bool CJXQPDF_TextPage::ExtractPage() {
 
   const std::unique_ptr<pdf::CharacterMapper> mapper = MakeMapper();
   pdf::GlyphTables glyph_tables(mapper.get());
-  const pdf::AccentedLetters accented(pdf::CollectTextObjects(*page_), glyph_tables);
+  const std::vector<pdf::PlacedText> painted = pdf::CollectTextObjects(*page_);
+  const pdf::AccentedLetters accented(painted, glyph_tables);
 
-  pdf::OrderedTexts texts = pdf::OrderTextObjects(*page_, options_.sort_line_objects);
+  const CJXQ_Matrix turn = pdf::FindTurnToUpright(painted);
+  pdf::OrderedTexts texts = pdf::OrderTextObjects(*page_, turn, options_.sort_line_objects);
   std::erase_if(texts.objects,
                 [&](const pdf::PlacedText& text) { return accented.IsOnlyAccents(*text.object); });
   box_table_ = std::move(texts.lines);
   if (!options_.text_only) chars_.records.reserve(EstimateRecords(texts.objects));
 
-  const auto flow = options_.compact_mode ? std::nullopt : pdf::DetectPageFlowDirection(*page_);
+  const auto flow = options_.compact_mode ? std::nullopt : pdf::DetectPageFlowDirection(*page_, turn);
   const auto decide_gap = [this](const pdf::TextGap& gap) { return DecideGapInsert(gap); };
   pdf::CharacterGenerator generator(options_, flow, decide_gap, chars_, glyph_tables, accented);
   generator.Emit(texts.objects);
+  SetBack(chars_.records, turn);
   is_extracted_ = true;
   return true;
 }

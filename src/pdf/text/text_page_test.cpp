@@ -69,8 +69,9 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
 }
 
 struct Extracted {
-  explicit Extracted(const std::string& operators, const TextPageOptions& options = {})
-      : page(MakePage("BT /M 10 Tf 20 150 Td " + operators + " ET")), text(&*page, options) {
+  explicit Extracted(const std::string& operators, const TextPageOptions& options = {},
+                     const std::string& turn = "")
+      : page(MakePage(turn + " BT /M 10 Tf 20 150 Td " + operators + " ET")), text(&*page, options) {
     text.ExtractPage();
   }
 
@@ -254,6 +255,8 @@ TEST(TextPage, ReadsWhatThePageShows) {
     EXPECT_EQ(TextOf(Extracted(c.operators, {.text_only = true}).text), c.text);
     extracted.text.ExtractPage();
     EXPECT_EQ(TextOf(extracted.text), c.text);
+    for (const char* const turn : {"0 1 -1 0 200 0 cm", "-1 0 0 -1 200 200 cm", "0 -1 1 0 0 200 cm"})
+      EXPECT_EQ(TextOf(Extracted(c.operators, {}, turn).text), c.text) << turn;
   }
 }
 
