@@ -10,18 +10,27 @@
 namespace pdf {
 
 CJXQ_Matrix FindTurnToUpright(std::span<const PlacedText> texts) {
-  const std::array<CJXQ_Matrix, 4> turns{
-      {{}, {0, 1, -1, 0, 0, 0}, {-1, 0, 0, -1, 0, 0}, {0, -1, 1, 0, 0, 0}}};
-  std::array<int64_t, turns.size()> letters = {};
+  struct Direction {
+    CJXQ_Matrix turn;
+    int64_t letters = 0;
+    float largest_size = 0;
+  };
+  std::array<Direction, 4> directions{
+      {{{}}, {{0, 1, -1, 0, 0, 0}}, {{-1, 0, 0, -1, 0, 0}}, {{0, -1, 1, 0, 0, 0}}}};
   for (const PlacedText& text : texts) {
     if (text.object->GetFontSize() < 0) continue;  // stands on its head under an upright matrix
-    const auto stands_upright = [&](const CJXQ_Matrix& turn) {
-      return IsUpright({text.object, text.form_matrix * turn});
-    };
-    const auto turn = std::ranges::find_if(turns, stands_upright);
-    if (turn != turns.end()) letters[turn - turns.begin()] += text.object->CountChars();
+    for (Direction& direction : directions) {
+      const PlacedText turned{text.object, text.form_matrix * direction.turn};
+      if (!IsUpright(turned)) continue;
+      direction.letters += text.object->CountChars();
+      direction.largest_size =
+          std::max(direction.largest_size, text.object->GetFontSize() * turned.ToPage().d);
+      break;
+    }
   }
-  return turns[std::ranges::max_element(letters) - letters.begin()];
+  // Below an upright title the rest are the labels of a chart.
+  const Direction& most = *std::ranges::max_element(directions, {}, &Direction::letters);
+  return directions[0].largest_size > most.largest_size ? CJXQ_Matrix() : most.turn;
 }
 
 void Turn(std::span<PlacedText> texts, const CJXQ_Matrix& turn) {
