@@ -88,6 +88,19 @@ std::vector<Gutter> FindGutters(std::span<const Line> lines, base::WorkBudget& l
   return gutters;
 }
 
+// Prices and other short values stand in rows with what they belong to.
+bool CutsOffValues(const Gutter& gutter, std::span<const Line> lines) {
+  constexpr int64_t kFewestRows = 3;
+  const auto has_value = [&](const Line& left) {
+    return gutter.IsLeft(left) && std::ranges::any_of(lines, [&](const Line& right) {
+             return !gutter.IsLeft(right) && !(left.is_long && right.is_long) &&
+                    left.font_size == right.font_size &&
+                    std::abs(left.baseline - right.baseline) < kSameBaseline * left.font_size;
+           });
+  };
+  return std::ranges::count_if(lines, has_value) >= kFewestRows;
+}
+
 bool PartsJumbledColumns(const Gutter& gutter, std::span<const Line> lines) {
   constexpr float kLeastJumble = 0.1f;     // of the pairs of lines on both sides
   constexpr float kBetweenColumns = 0.2f;  // what counts of those that are turned if columns stay whole
@@ -115,7 +128,7 @@ bool PartsJumbledColumns(const Gutter& gutter, std::span<const Line> lines) {
   const float jumble = share(turned_in_rows, pairs), turned = share(turned_in_columns, pairs);
   // Labels that were painted after their values are no column, unless not one of them came before.
   return jumble >= kLeastJumble && (turned < 0.5f ? kBetweenColumns * turned < jumble : turned == 1) &&
-         share(aligned, long_ones) <= kMostAligned;
+         share(aligned, long_ones) <= kMostAligned && !CutsOffValues(gutter, lines);
 }
 
 }  // namespace
