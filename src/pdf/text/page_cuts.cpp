@@ -316,10 +316,13 @@ class PageCuts {
 
   static constexpr float kBetweenColumns = 0.2f;
 
-  // A row far below all others is read last, whenever it was painted.
-  static bool IsFoot(std::span<const Block* const> lowest, float gap) {
+  // A row far below all others is read last, whenever it was painted. Below rows that are as far apart, it is
+  // one of them.
+  static bool IsFoot(std::span<const Block* const> lowest, float gap, float gap_before) {
     constexpr float kLeastGap = 2, kGreatestHeight = 1.5f;  // in heights of its text
+    constexpr float kSameGap = 0.25f;
     constexpr size_t kMostPieces = 4;
+    if (std::abs(gap - gap_before) < kSameGap * gap) return false;
     CJXQ_FloatRect box;
     float height = 0;
     size_t pieces = 0;
@@ -345,7 +348,7 @@ class PageCuts {
       all += std::ssize(block->pieces);
       all_lines += block->lines;
     }
-    float end = -std::numeric_limits<float>::infinity();
+    float end = -std::numeric_limits<float>::infinity(), last_gap = 0;
     for (size_t i = 0; i + 1 < order.size() && looks_.Spend(std::ssize(order)); ++i) {
       const Block& block = *order[i];
       before += std::ssize(block.pieces);
@@ -360,12 +363,13 @@ class PageCuts {
       end = std::max(end, Along(block.box, from, Opposite(from)));
       const float gap = start_of(order[i + 1]) - end;
       if (gap < 0) continue;
+      const float gap_before = std::exchange(last_gap, gap);
       float cost = static_cast<float>(turned) / static_cast<float>(before * (all - before));
       if (from != base::Side::Top &&
           std::min(lines_before, all_lines - lines_before) >= static_cast<int64_t>(kManyLines))
         cost = kBetweenColumns * std::min(cost, 1 - cost);
       const bool is_early_foot = is_whole_page_ && cost > 0 && from == base::Side::Top &&
-                                 IsFoot(std::span(order).subspan(i + 1), gap);
+                                 IsFoot(std::span(order).subspan(i + 1), gap, gap_before);
       if (is_early_foot) cost = 0;
       const bool is_best = std::pair(cost, -gap) < cuts.Rank();
       if (is_best) {

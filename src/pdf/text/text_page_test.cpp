@@ -189,6 +189,10 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "0 -60 Td (foot) Tj 0 36 Td (a1) Tj 60 0 Td (b1) Tj -60 -12 Td (a2) Tj 60 0 Td (b2) Tj "
        "-60 24 Td (A) Tj 60 0 Td (B) Tj -60 14 Td (the title) Tj",
        "the title|A B|a1 b1|a2 b2|foot"},
+      {"the last row of a roomy table, and a note painted after it",
+       "(some text above the table) Tj 0 -40 Td (a1) Tj 60 0 Td (b1) Tj -60 -30 Td (a2) Tj 60 0 Td (b2) Tj "
+       "-60 -30 Td (a3) Tj 60 0 Td (b3) Tj 40 80 Td (note) Tj",
+       "some text above the table|a1 b1|a2 b2|a3 b3|note"},
       {"the page number below one of the columns, painted after that",
        "(a1) Tj 0 -12 Td (a2) Tj 0 -60 Td (9) Tj 40 72 Td (b1) Tj 0 -12 Td (b2) Tj", "a1|a2|b1|b2|9"},
       {"headings painted after the text of their columns",
@@ -258,6 +262,13 @@ TEST(TextPage, ReadsWhatThePageShows) {
     for (const char* const turn : {"0 1 -1 0 200 0 cm", "-1 0 0 -1 200 200 cm", "0 -1 1 0 0 200 cm"})
       EXPECT_EQ(TextOf(Extracted(c.operators, {}, turn).text), c.text) << turn;
   }
+}
+
+TEST(TextPage, ReadsTheLabelsOfAChartBelowItsUprightTitle) {
+  const std::string operators =
+      "/M 12 Tf (Map) Tj /M 6 Tf 0 1 -1 0 30 100 Tm (north) Tj 0 1 -1 0 50 100 Tm (south) Tj "
+      "0 1 -1 0 30 40 Tm (river) Tj 0 1 -1 0 50 40 Tm (valley) Tj";
+  EXPECT_EQ(TextOf(Extracted(operators).text), "Map|north|south|river|valley");
 }
 
 // Both are painted row by row. Sentences go on below each other, the entries of a table don't.
@@ -342,6 +353,27 @@ TEST(TextPage, ReadsColumnsWholeThatWereMadePartByPart) {
     }
   }
   EXPECT_EQ(TextOf(Extracted("/M 5 Tf" + operators).text), left + right + "7");
+}
+
+TEST(TextPage, KeepsPricesInTheirRowsBelowTheSenderInTheMargin) {
+  std::string operators = "/M 5 Tf", items, notes, sender;
+  const auto add = [&](int x, int y, const std::string& text) {
+    operators += " 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + text + ") Tj";
+  };
+  for (int i = 0; i < 4; ++i) {
+    add(20, 130 - 6 * i, "an item");
+    add(130, 130 - 6 * i, "9.95");
+    items += "an item 9.95|";
+  }
+  for (int i = 0; i < 7; ++i) {
+    add(20, 106 - 6 * i, "and a note");
+    notes += i == 0 ? "and a note" : "|and a note";
+  }
+  for (int i = 0; i < 10; ++i) {
+    add(130, 190 - 5 * i, "the sender");
+    sender += "the sender|";
+  }
+  EXPECT_EQ(TextOf(Extracted(operators).text), sender + items + notes);
 }
 
 TEST(TextPage, HeedsItsOptions) {
