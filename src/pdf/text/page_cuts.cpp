@@ -337,6 +337,17 @@ class PageCuts {
     return gap > kLeastGap * height && box.Height() < kGreatestHeight * height;
   }
 
+  // A single text far above all others, and no larger, is read first. It may stand above the right column only,
+  // and have been painted after that. The first of several lines that are as far apart belongs to them.
+  static bool IsRunningHead(std::span<const Block* const> order, float gap) {
+    constexpr float kLeastGap = 2, kSameGap = 0.25f;  // in heights of its text, and of the gap
+    if (order[0]->pieces.size() > 1) return false;
+    const LinePiece &head = order[0]->pieces[0], &below = order[1]->pieces[0];
+    const float next_gap = order.size() > 2 ? order[1]->box.bottom - order[2]->box.top : 0;
+    return gap > kLeastGap * head.box.Height() && head.FontSize() <= below.FontSize() &&
+           std::abs(gap - next_gap) >= kSameGap * gap;
+  }
+
   // What a cut costs is the share of the pairs of pieces on both sides that are read in another order than
   // they were painted in, though none of the two stands above the other.
   Cuts FindCuts(std::vector<Block*> order, base::Side from) {
@@ -361,7 +372,7 @@ class PageCuts {
         turned += (is_turned ? 1 : -1) * std::ssize(block.pieces) * std::ssize(other.pieces);
       }
       end = std::max(end, Along(block.box, from, Opposite(from)));
-      const float gap = start_of(order[i + 1]) - end;
+      float gap = start_of(order[i + 1]) - end;
       if (gap < 0) continue;
       const float gap_before = std::exchange(last_gap, gap);
       float cost = static_cast<float>(turned) / static_cast<float>(before * (all - before));
@@ -371,6 +382,10 @@ class PageCuts {
       const bool is_early_foot = is_whole_page_ && cost > 0 && from == base::Side::Top &&
                                  IsFoot(std::span(order).subspan(i + 1), gap, gap_before);
       if (is_early_foot) cost = 0;
+      if (i == 0 && is_whole_page_ && cost > 0 && from == base::Side::Top && IsRunningHead(order, gap)) {
+        cost = 0;
+        gap = std::numeric_limits<float>::infinity();  // before any cut between columns
+      }
       const bool is_best = std::pair(cost, -gap) < cuts.Rank();
       if (is_best) {
         if (cuts.cost > 0) cuts.places.clear();
