@@ -15,6 +15,7 @@
 #include "pdf/page/text_object.h"
 #include "pdf/text/column_order.h"
 #include "pdf/text/line_pieces.h"
+#include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_box_merge.h"
 #include "pdf/text/page_cuts.h"
@@ -276,6 +277,19 @@ void BringLabelsBeforeTheirRows(OrderedTexts& texts) {
   if (moved) SetOrder(texts, std::move(pieces));
 }
 
+// A shadow may have been painted long before its text, letter by letter.
+void LeaveOutTwins(std::vector<PlacedText>& texts) {
+  std::vector<CJXQ_FloatRect> boxes;
+  for (const PlacedText& text : texts) boxes.push_back(text.Box());
+  const BoxIndex index(boxes);
+  std::vector<PlacedText> kept;
+  for (size_t i = 0; i < texts.size(); ++i) {
+    const auto is_twin = [&](size_t later) { return IsDuplicateTextObject(texts[i], texts[later]); };
+    if (!index.FindFirst(boxes[i], i + 1, is_twin)) kept.push_back(texts[i]);
+  }
+  texts = std::move(kept);
+}
+
 std::vector<PlacedText> InContentOrder(const CJXQPDF_Page& page, const CJXQ_Matrix& turn) {
   std::vector<PlacedText> kept;
   for (const PlacedText& text : CollectTurned(page, turn)) {
@@ -308,6 +322,7 @@ OrderedTexts OrderTextObjects(CJXQPDF_Page& page, const CJXQ_Matrix& turn, bool 
     if (!texts.objects.empty() && IsDuplicateTextObject(texts.objects.back(), text)) texts.objects.pop_back();
     texts.objects.push_back(text);
   }
+  LeaveOutTwins(texts.objects);
   // The merge begins with what runs along the x axis, which may be the notes in the margin.
   if (!turn.IsIdentity()) std::ranges::stable_partition(texts.objects, IsUpright);
   BringTurnedLabelsBack(texts, page, turn);
