@@ -7,7 +7,9 @@
 #include <functional>
 #include <limits>
 
+#include "base/text/unicode_classes.h"
 #include "base/work_limits.h"
+#include "pdf/page/text_object.h"
 #include "pdf/text/line_pieces.h"
 
 namespace pdf {
@@ -88,17 +90,26 @@ std::vector<Gutter> FindGutters(std::span<const Line> lines, base::WorkBudget& l
   return gutters;
 }
 
-// Prices and other short values stand in rows with what they belong to.
-bool CutsOffValues(const Gutter& gutter, std::span<const Line> lines) {
+bool IsNumber(const LinePiece& piece) {
+  CJXQ_WideString units;
+  for (const PlacedText& text : piece.texts) units += text.object->GetUnicodeText();
+  return std::ranges::any_of(units, IsNumberChar) && std::ranges::none_of(units, [](char16_t unit) {
+           return base::MajorClassOf(unit) == base::MajorClass::Letter;
+         });
+}
+
+// Prices and other figures stand in rows with what they belong to.
+bool CutsOffFigures(const Gutter& gutter, std::span<const Line> lines,
+                    std::span<const LinePiece* const> pieces) {
   constexpr int64_t kFewestRows = 3;
-  const auto has_value = [&](const Line& left) {
+  const auto has_figure = [&](const Line& left) {
     return gutter.IsLeft(left) && std::ranges::any_of(lines, [&](const Line& right) {
-             return !gutter.IsLeft(right) && !(left.is_long && right.is_long) &&
-                    left.font_size == right.font_size &&
-                    std::abs(left.baseline - right.baseline) < kSameBaseline * left.font_size;
+             return !gutter.IsLeft(right) && left.font_size == right.font_size &&
+                    std::abs(left.baseline - right.baseline) < kSameBaseline * left.font_size &&
+                    IsNumber(*pieces[right.number]);
            });
   };
-  return std::ranges::count_if(lines, has_value) >= kFewestRows;
+  return std::ranges::count_if(lines, has_figure) >= kFewestRows;
 }
 
 bool PartsJumbledColumns(const Gutter& gutter, std::span<const Line> lines) {
@@ -128,7 +139,7 @@ bool PartsJumbledColumns(const Gutter& gutter, std::span<const Line> lines) {
   const float jumble = share(turned_in_rows, pairs), turned = share(turned_in_columns, pairs);
   // Labels that were painted after their values are no column, unless not one of them came before.
   return jumble >= kLeastJumble && (turned < 0.5f ? kBetweenColumns * turned < jumble : turned == 1) &&
-         share(aligned, long_ones) <= kMostAligned && !CutsOffValues(gutter, lines);
+         share(aligned, long_ones) <= kMostAligned;
 }
 
 }  // namespace
@@ -141,9 +152,10 @@ std::vector<ColumnPart> FindJumbledColumns(std::span<const LinePiece* const> pie
   const std::vector<Gutter> gutters = FindGutters(lines, looks);
   const auto gutter = std::ranges::find_if(gutters, [&](const Gutter& candidate) {
     const size_t count = candidate.end - candidate.first;
+    const std::span<const Line> parted = std::span(lines).subspan(candidate.first, count);
     return static_cast<float>(candidate.height) >= kAsHigh * static_cast<float>(gutters[0].height) &&
-           looks.Spend(static_cast<int64_t>(count * count)) &&
-           PartsJumbledColumns(candidate, std::span(lines).subspan(candidate.first, count));
+           looks.Spend(static_cast<int64_t>(count * count)) && PartsJumbledColumns(candidate, parted) &&
+           !CutsOffFigures(candidate, parted, pieces);
   });
   if (gutter == gutters.end()) return {};
 
