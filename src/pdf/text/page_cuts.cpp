@@ -316,13 +316,18 @@ class PageCuts {
 
   static constexpr float kBetweenColumns = 0.2f;
 
-  // A row far below all others is read last, whenever it was painted. Below rows that are as far apart, it is
-  // one of them.
-  static bool IsFoot(std::span<const Block* const> lowest, float gap, float gap_before) {
+  // What lies between two cuts, and the gap before it.
+  struct Band {
+    CJXQ_FloatRect box = {};
+    float gap = 0;
+  };
+
+  // A row far below all others is read last, whenever it was painted. If the row above it begins or ends at
+  // the same place, and is as far from what comes before that, both are rows of a roomy table.
+  static bool IsFoot(std::span<const Block* const> lowest, float gap, const Band& above) {
     constexpr float kLeastGap = 2, kGreatestHeight = 1.5f;  // in heights of its text
     constexpr float kSameGap = 0.25f;
     constexpr size_t kMostPieces = 4;
-    if (std::abs(gap - gap_before) < kSameGap * gap) return false;
     CJXQ_FloatRect box;
     float height = 0;
     size_t pieces = 0;
@@ -334,18 +339,30 @@ class PageCuts {
         height = std::max(height, piece.box.Height());
       }
     }
-    return gap > kLeastGap * height && box.Height() < kGreatestHeight * height;
+    const float inset = std::min(std::abs(box.left - above.box.left), std::abs(box.right - above.box.right));
+    const bool is_next_row = above.box.Height() < kGreatestHeight * height && inset < height / 2 &&
+                             std::abs(gap - above.gap) < kSameGap * gap;
+    return gap > kLeastGap * height && box.Height() < kGreatestHeight * height && !is_next_row;
   }
 
-  // A single text far above all others, and no larger, is read first. It may stand above the right column only,
-  // and have been painted after that. The first of several lines that are as far apart belongs to them.
+  // A single text far above columns that begin side by side, and no larger than they, is read first. It may
+  // stand above the right one only, and have been painted after that. If the next row is as far below, both
+  // are rows of a roomy table.
   static bool IsRunningHead(std::span<const Block* const> order, float gap) {
-    constexpr float kLeastGap = 2, kSameGap = 0.25f;  // in heights of its text, and of the gap
-    if (order[0]->pieces.size() > 1) return false;
-    const LinePiece &head = order[0]->pieces[0], &below = order[1]->pieces[0];
-    const float next_gap = order.size() > 2 ? order[1]->box.bottom - order[2]->box.top : 0;
-    return gap > kLeastGap * head.box.Height() && head.FontSize() <= below.FontSize() &&
-           std::abs(gap - next_gap) >= kSameGap * gap;
+    constexpr float kLeastGap = 2, kSameTop = 1;  // in heights of its text
+    constexpr float kSameGap = 0.25f;
+    constexpr int64_t kFewestLines = 2;
+    if (order.size() < 3 || order[0]->pieces.size() > 1 || order[1]->lines < kFewestLines ||
+        order[2]->lines < kFewestLines)
+      return false;
+    const LinePiece& head = order[0]->pieces[0];
+    const CJXQ_FloatRect& below = order[1]->box;
+    const auto next_row = std::ranges::find_if(
+        order.subspan(2), [&](const Block* block) { return block->box.top < below.bottom; });
+    const bool is_row =
+        next_row != order.end() && std::abs(gap - (below.bottom - (*next_row)->box.top)) < kSameGap * gap;
+    return gap > kLeastGap * head.box.Height() && head.FontSize() <= order[1]->pieces[0].FontSize() &&
+           below.top - order[2]->box.top < kSameTop * head.box.Height() && !is_row;
   }
 
   // What a cut costs is the share of the pairs of pieces on both sides that are read in another order than
@@ -359,7 +376,8 @@ class PageCuts {
       all += std::ssize(block->pieces);
       all_lines += block->lines;
     }
-    float end = -std::numeric_limits<float>::infinity(), last_gap = 0;
+    float end = -std::numeric_limits<float>::infinity();
+    Band band;
     for (size_t i = 0; i + 1 < order.size() && looks_.Spend(std::ssize(order)); ++i) {
       const Block& block = *order[i];
       before += std::ssize(block.pieces);
@@ -372,15 +390,16 @@ class PageCuts {
         turned += (is_turned ? 1 : -1) * std::ssize(block.pieces) * std::ssize(other.pieces);
       }
       end = std::max(end, Along(block.box, from, Opposite(from)));
+      band.box.UnionNonEmpty(block.box);
       float gap = start_of(order[i + 1]) - end;
       if (gap < 0) continue;
-      const float gap_before = std::exchange(last_gap, gap);
+      const Band above = std::exchange(band, {.gap = gap});
       float cost = static_cast<float>(turned) / static_cast<float>(before * (all - before));
       if (from != base::Side::Top &&
           std::min(lines_before, all_lines - lines_before) >= static_cast<int64_t>(kManyLines))
         cost = kBetweenColumns * std::min(cost, 1 - cost);
       const bool is_early_foot = is_whole_page_ && cost > 0 && from == base::Side::Top &&
-                                 IsFoot(std::span(order).subspan(i + 1), gap, gap_before);
+                                 IsFoot(std::span(order).subspan(i + 1), gap, above);
       if (is_early_foot) cost = 0;
       if (i == 0 && is_whole_page_ && cost > 0 && from == base::Side::Top && IsRunningHead(order, gap)) {
         cost = 0;
