@@ -223,7 +223,7 @@ class PageCuts {
     for (Block* const block : part) {
       const bool is_running = std::ranges::find(running, block) != running.end();
       for (size_t i = 0; i < block->pieces.size(); ++i)
-        may_go_on.push_back(is_running && i > 0 && BreaksSentence(block->pieces[i - 1]));
+        may_go_on.push_back(is_running && i > 0 && MayGoOnBelow(block->pieces[i - 1]));
       std::ranges::move(block->pieces, std::back_inserter(pieces));
     }
     ReadBlocks(FindBlocks(std::move(pieces), may_go_on), /*have_joined_lines=*/false);

@@ -12,18 +12,23 @@ namespace pdf {
 
 namespace {
 
-char16_t LastLetterOf(const LinePiece& piece) {
-  char16_t last = 0;
+// Of the last text, without blanks.
+CJXQ_WideString LastLettersOf(const LinePiece& piece) {
+  CJXQ_WideString last;
   float end = -INFINITY;
   for (const PlacedText& text : piece.texts) {
-    const CJXQ_WideString units = text.object->GetUnicodeText();
-    const auto is_blank = [](char16_t unit) { return IsSpaceChar(unit); };
-    const auto letter = std::find_if_not(units.rbegin(), units.rend(), is_blank);
-    if (letter == units.rend() || text.Box().right < end) continue;
-    last = *letter;
+    CJXQ_WideString units = text.object->GetUnicodeText();
+    std::erase_if(units, [](char16_t unit) { return IsSpaceChar(unit); });
+    if (units.empty() || text.Box().right < end) continue;
+    last = std::move(units);
     end = text.Box().right;
   }
   return last;
+}
+
+bool IsLong(const LinePiece& line) {
+  constexpr float kLeastWidth = 10;  // in font sizes
+  return line.box.Width() > kLeastWidth * line.FontSize();
 }
 
 // A caption or a box may lie upon the text below it, and words may reach into their neighbours.
@@ -54,9 +59,17 @@ bool GoesOnWithSentence(const LinePiece& piece) {
 }
 
 bool BreaksSentence(const LinePiece& line) {
-  constexpr float kLeastWidth = 10;  // in font sizes
   constexpr std::u16string_view kEnds = u".:;!?。．：；！？";
-  return line.box.Width() > kLeastWidth * line.FontSize() && kEnds.find(LastLetterOf(line)) == kEnds.npos;
+  if (!IsLong(line)) return false;
+  const CJXQ_WideString letters = LastLettersOf(line);
+  return letters.empty() || kEnds.find(letters.back()) == kEnds.npos;
+}
+
+bool MayGoOnBelow(const LinePiece& line) {
+  if (!IsLong(line)) return false;
+  const CJXQ_WideString letters = LastLettersOf(line);
+  const std::u16string_view end = letters;
+  return !end.ends_with(u"..") && !end.ends_with(u':');
 }
 
 bool IsRunningText(std::span<const LinePiece> lines) {
@@ -72,15 +85,12 @@ bool IsRunningText(std::span<const LinePiece> lines) {
 bool HoldsWordsOf(std::span<const LinePiece> texts, std::span<const LinePiece> lines) {
   // All in font sizes.
   constexpr float kWidestGap = 0.8f, kSameRow = 0.6f, kLongestValue = 4;
-  const auto is_short = [](const LinePiece& text) {
-    return text.box.Width() <= kLongestValue * text.FontSize();
-  };
-  const bool are_values = std::ranges::all_of(texts, is_short);
+  // Several are the rows of a table.
+  const bool is_value = texts.size() == 1 && texts[0].box.Width() <= kLongestValue * texts[0].FontSize();
   const auto is_word = [&](const LinePiece& text, const LinePiece& line) {
     const float size = line.FontSize();
     return ShareRow(line.box, text.box) && std::abs(line.Baseline() - text.Baseline()) < kSameRow * size &&
-           (are_values || HorizontalGap(line.box, text.box) < kWidestGap * size) &&
-           !IsPaintedOver(text, line);
+           (is_value || HorizontalGap(line.box, text.box) < kWidestGap * size) && !IsPaintedOver(text, line);
   };
   return std::ranges::any_of(texts, [&](const LinePiece& text) {
     return !text.box.IsEmpty() &&

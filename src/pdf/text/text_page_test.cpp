@@ -70,8 +70,8 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
 
 struct Extracted {
   explicit Extracted(const std::string& operators, const TextPageOptions& options = {},
-                     const std::string& turn = "")
-      : page(MakePage(turn + " BT /M 10 Tf 20 150 Td " + operators + " ET")), text(&*page, options) {
+                     const std::string& matrix = "")
+      : page(MakePage(matrix + " BT /M 10 Tf 20 150 Td " + operators + " ET")), text(&*page, options) {
     text.ExtractPage();
   }
 
@@ -135,6 +135,10 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "* one|* two"},
       {"ink at different heights of one line", "(-) Tj 6 0 Td (,) Tj 6 0 Td (a) Tj", "-,a"},
       {"bold by repeating", "(hi) Tj .3 0 Td (hi) Tj", "hi"},
+      {"a shadow painted letter by letter, and a column beside it",
+       "(h) Tj 6 0 Td (i) Tj -5.3 .3 Td (h) Tj 6 0 Td (i) Tj -6.7 -20 Td (one) Tj 60 0 Td (two) Tj 0 -12 Td "
+       "(too) Tj",
+       "hi|one two|too"},
       {"a double letter", "(l) Tj 6 0 Td (l) Tj", "ll"},
       {"a hyphen", "(hy-) Tj 0 -12 Td (phen) Tj", "hy~phen"},
       {"a minus", "(19-) Tj 0 -12 Td (20) Tj", "19-|20"},
@@ -353,6 +357,40 @@ TEST(TextPage, ReadsColumnsWholeThatWereMadePartByPart) {
     }
   }
   EXPECT_EQ(TextOf(Extracted("/M 5 Tf" + operators).text), left + right + "7");
+}
+
+// It was painted last, and a column without it could be read first.
+TEST(TextPage, ReadsARunningHeadAboveTheRightColumnFirst) {
+  std::string operators = "/M 5 Tf", text = "The paper";
+  for (const char* const column : {"20 ", "110 "}) {
+    for (int i = 0; i < 6; ++i) {
+      operators += " 1 0 0 1 " + std::string(column) + std::to_string(150 - 6 * i) + " Tm (and some text) Tj";
+      text += "|and some text";
+    }
+  }
+  EXPECT_EQ(TextOf(Extracted(operators + " 1 0 0 1 130 175 Tm (The paper) Tj").text), text);
+}
+
+// The table was painted first. One of the lines beside it ends with a sentence.
+TEST(TextPage, KeepsTheRowsOfATableBesideAParagraphApart) {
+  const std::string wide =
+      "the boats are kept in a long shed behind the church and each of them has a number";
+  const std::string narrow = "and whoever borrows one writes his name into it";
+  std::string operators = "/M 27 Tf", text;
+  for (int i = 0; i < 4; ++i) {
+    const std::string y = std::to_string(1430 - 34 * i);
+    operators += " 1 0 0 1 1100 " + y + " Tm (2011) Tj 1 0 0 1 1250 " + y + " Tm (231) Tj 1 0 0 1 1400 " + y +
+                 " Tm (1.0) Tj";
+    text += "2011 231 1.0|";
+  }
+  const std::string lines[] = {wide, wide, narrow, narrow, narrow + ".", narrow, narrow, wide, wide};
+  int y = 1500;
+  for (const std::string& line : lines) {
+    operators += " 1 0 0 1 200 " + std::to_string(y) + " Tm (" + line + ") Tj";
+    text += line + (&line == std::end(lines) - 1 ? "" : "|");
+    y -= 34;
+  }
+  EXPECT_EQ(TextOf(Extracted(operators, {}, ".1 0 0 .1 0 0 cm").text), text);
 }
 
 TEST(TextPage, KeepsPricesInTheirRowsBelowTheSenderInTheMargin) {
