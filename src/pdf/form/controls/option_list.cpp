@@ -293,7 +293,7 @@ int CJXQ_ListCtrl::FindNextByInitial(int index, char32_t character) const {
 int CJXQ_ListCtrl::FindTyped(int start) const {
   for (int i = 0; i < GetItemCount(); ++i) {
     const int candidate = (std::max(start, 0) + i) % GetItemCount();
-    if (BeginsWith(rows_[candidate].text, typed_)) return candidate;
+    if (BeginsWith(rows_[candidate].text, typed_.letters)) return candidate;
   }
   return -1;
 }
@@ -302,15 +302,15 @@ bool CJXQ_ListCtrl::TypeAhead(char32_t character, bool shift, bool ctrl) {
   const auto last =
       std::find_if(rows_.rbegin(), rows_.rend(), [](const Row& row) { return row.is_selected; });
   const int start = static_cast<int>(rows_.rend() - last) - 1;
-  if (start != typed_row_) typed_.clear();
-  const bool goes_on = !typed_.empty();
-  typed_ += LowerCaseOf(character);
+  if (start != typed_.row) typed_.letters.clear();
+  const bool goes_on = !typed_.letters.empty();
+  typed_.letters += LowerCaseOf(character);
   int target = goes_on ? FindTyped(start) : -1;
   if (target < 0) {
-    typed_ = LowerCaseOf(character);
+    typed_.letters = LowerCaseOf(character);
     target = FindNextByInitial(start, character);
   }
-  typed_row_ = target;
+  typed_.row = target;
   if (target == start) return false;
   MoveTo(target, shift, ctrl);
   return true;

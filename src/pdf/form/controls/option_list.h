@@ -81,7 +81,13 @@ class CJXQ_ListCtrl {
   // Letters that are typed in a row choose the row that begins so. Where there is none, the last letter alone
   // leads to the next row that begins with it. False if the selection stays.
   bool TypeAhead(char32_t character, bool shift, bool ctrl);
-  void EndTypeAhead() { typed_.clear(); }  // the next letter begins another word
+  void EndTypeAhead() { typed_ = {}; }  // the next letter begins another word
+  struct Typed {
+    std::u16string letters;  // in a row, in lower case
+    int row = -1;            // where they have led
+  };
+  const Typed& GetTyped() const { return typed_; }
+  void GoOnTyping(const Typed& typed) { typed_ = typed; }  // of the list that this one replaces
   int FindNextByInitial(int index, char32_t character) const;
 
  private:
@@ -117,6 +123,5 @@ class CJXQ_ListCtrl {
   bool is_multiple_ = false;
   int selected_ = -1, anchor_ = 0, caret_ = -1, hot_ = -1;
   bool last_click_selected_ = false;  // with Ctrl
-  std::u16string typed_;              // letters in a row, in lower case
-  int typed_row_ = -1;                // where they have led
+  Typed typed_;
 };

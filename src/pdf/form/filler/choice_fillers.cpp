@@ -10,6 +10,15 @@
 using pdf::EventFlags;
 using pdf::Trigger;
 
+// Scripts may have a list made anew between two letters of a name.
+CPWL_Wnd* pdf::ChoiceFiller::RebuildWindow(CPDFSDK_ViewPage& view, bool keep_typed_value) {
+  const CJXQ_ListCtrl* const old = FindOptions(view);
+  const CJXQ_ListCtrl::Typed typed = old ? old->GetTyped() : CJXQ_ListCtrl::Typed();
+  CPWL_Wnd* const window = TypedFieldFiller::RebuildWindow(view, keep_typed_value);
+  if (CJXQ_ListCtrl* const options = FindOptions(view)) options->GoOnTyping(typed);
+  return window;
+}
+
 // ---- Commit on selection ----
 
 void pdf::ChoiceFiller::CommitOnSelect(CPDFSDK_ViewPage& view, EventFlags flags) {
@@ -49,6 +58,11 @@ bool pdf::ChoiceFiller::OnChar(char32_t character, EventFlags flags) {
 
 CPWL_ComboBox* CFFL_ComboBox::Find(const CPDFSDK_ViewPage& view) const {
   return static_cast<CPWL_ComboBox*>(FindWindow(&view));
+}
+
+CJXQ_ListCtrl* CFFL_ComboBox::FindOptions(const CPDFSDK_ViewPage& view) const {
+  CPWL_ComboBox* const combo = Find(view);
+  return combo && combo->GetListBox() ? &combo->GetListBox()->GetList() : nullptr;
 }
 
 CPWL_CreateParams CFFL_ComboBox::BuildCreateParams() {
@@ -130,6 +144,11 @@ void CFFL_ComboBox::StoreData(CPDFSDK_ViewPage& view, bool /*page_closes*/) {
 
 CPWL_ListBox* CFFL_ListBox::Find(const CPDFSDK_ViewPage& view) const {
   return static_cast<CPWL_ListBox*>(FindWindow(&view));
+}
+
+CJXQ_ListCtrl* CFFL_ListBox::FindOptions(const CPDFSDK_ViewPage& view) const {
+  CPWL_ListBox* const list = Find(view);
+  return list ? &list->GetList() : nullptr;
 }
 
 CPWL_CreateParams CFFL_ListBox::BuildCreateParams() {

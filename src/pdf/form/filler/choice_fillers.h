@@ -4,6 +4,7 @@
 
 #include "pdf/form/filler/text_filler.h"
 
+class CJXQ_ListCtrl;
 class CPWL_ComboBox;
 class CPWL_ListBox;
 
@@ -14,9 +15,13 @@ class ChoiceFiller : public TypedFieldFiller {
  public:
   using TypedFieldFiller::TypedFieldFiller;
 
+  CPWL_Wnd* RebuildWindow(CPDFSDK_ViewPage& view, bool keep_typed_value) override;
   bool OnPointer(CPDFSDK_ViewPage& view, const PointerEvent& event) override;
   bool OnKeyDown(int key, EventFlags flags) override;
   bool OnChar(char32_t character, EventFlags flags) override;
+
+ protected:
+  virtual CJXQ_ListCtrl* FindOptions(const CPDFSDK_ViewPage& view) const = 0;
 
  private:
   void CommitOnSelect(CPDFSDK_ViewPage& view, EventFlags flags);
@@ -37,6 +42,7 @@ class CFFL_ComboBox final : public pdf::ChoiceFiller {
   std::unique_ptr<CPWL_Wnd> MakeWindow(const CPWL_CreateParams& params, CPDFSDK_ViewPage& view) override;
   bool HasUnsavedChange(CPDFSDK_ViewPage& view) override;
   void StoreData(CPDFSDK_ViewPage& view, bool page_closes) override;
+  CJXQ_ListCtrl* FindOptions(const CPDFSDK_ViewPage& view) const override;
 
  private:
   CPWL_ComboBox* Find(const CPDFSDK_ViewPage& view) const;
@@ -61,6 +67,7 @@ class CFFL_ListBox final : public pdf::ChoiceFiller {
   std::unique_ptr<CPWL_Wnd> MakeWindow(const CPWL_CreateParams& params, CPDFSDK_ViewPage& view) override;
   bool HasUnsavedChange(CPDFSDK_ViewPage& view) override;
   void StoreData(CPDFSDK_ViewPage& view, bool page_closes) override;
+  CJXQ_ListCtrl* FindOptions(const CPDFSDK_ViewPage& view) const override;
 
  private:
   CPWL_ListBox* Find(const CPDFSDK_ViewPage& view) const;

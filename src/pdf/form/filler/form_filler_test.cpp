@@ -175,6 +175,18 @@ TEST(FormFiller, ListsThatCommitAtOnceGoOn) {
   }
 }
 
+TEST(FormFiller, ANameIsTypedOnWhereAScriptDrawsTheListAnew) {
+  for (const char* const flags : {"0", "131072"}) {
+    test::FormSession session(FormOf("/FT/Ch/Opt[( )(to go)(to stay)]/Ff " + std::string(flags)));
+    CPDFSDK_ViewPage& view = session.Open(0);
+    session.scripts[u"K"] = [&](const ScriptEvent&) { session.Widget(u"f150")->RegenerateAppearance(); };
+    session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"f150"));
+    for (const char32_t letter : {U't', U'o', U' ', U's'}) view.OnChar(letter, 0);
+    session.sdk().KillFocusAnnot();
+    EXPECT_EQ(session.Value(u"f150"), u"to stay") << flags;
+  }
+}
+
 TEST(FormFiller, WhatIsTypedAfterTabReplacesALine) {
   constexpr int kTab = 9;
   const struct {
