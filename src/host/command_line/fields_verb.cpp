@@ -114,13 +114,14 @@ std::string JsonXfaWidgets(xfa::ReadForm& form, CXFA_Node& field) {
 }
 
 // The form as its user sees it: pages, and fields with their values and places.
-std::string JsonXfaForm(CJXQPDF_Document& document) {
+std::string JsonXfaForm(CJXQPDF_Document& document, std::vector<int>& incomplete_pages) {
   ScriptedHost host(document);
   AllowScripts(host);
   xfa::ReadForm* const form = host.OpenForm();
   if (!form) return {};
   std::string pages, fields;
   const IXFA_DocLayout& layout = form->GetLayout();
+  if (layout.IsCutShort()) incomplete_pages.push_back(layout.GetPageCount() - 1);
   for (int i = 0; i < layout.GetPageCount(); ++i) {
     const CJXQ_PointF size = layout.GetPageAt(i)->GetPageDimensions();
     pages.append(pages.empty() ? "[" : ", [").append(FloatToChars(size.x)).append(", ");
@@ -158,8 +159,11 @@ void RunFields(const Arguments& arguments) {
     list.append(JsonField("widgets", JsonWidgets(*field, pages))).append("}");
   }
   const std::string packets = JsonXfaPackets(opened.Document(), arguments.Has("--nodes"));
-  const std::string xfa_form = packets.empty() ? std::string() : JsonXfaForm(opened.Document());
+  std::vector<int> incomplete_pages;
+  const std::string xfa_form =
+      packets.empty() ? std::string() : JsonXfaForm(opened.Document(), incomplete_pages);
   std::printf("{\"fields\": [%s]%s%s}\n", list.c_str(), packets.c_str(), xfa_form.c_str());
+  opened.FailIfIncomplete(incomplete_pages);
 }
 
 }  // namespace host

@@ -93,7 +93,7 @@ void RunRender(const Arguments& arguments) {
     CJXQPDF_Page* const page = pages.Load(index);
     if (!page) {
       lost_page = lost_page.value_or(index);
-    } else if (!RenderPage(opened.Document(), *page, scale, name)) {
+    } else if (!RenderPage(opened.Document(), *page, scale, name) || pages.IsCutShort(index)) {
       incomplete_pages.push_back(index);
     }
   }

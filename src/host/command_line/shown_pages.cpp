@@ -40,4 +40,8 @@ CJXQPDF_Page* ShownPages::Load(int index, bool create_render_cache) {
   return page_.get();
 }
 
+bool ShownPages::IsCutShort(int index) const {
+  return form_ && form_->GetLayout().IsCutShort() && index == CountPages() - 1;
+}
+
 }  // namespace host

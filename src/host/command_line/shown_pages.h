@@ -27,6 +27,9 @@ class ShownPages {
   PageRange Pages(std::string_view operand) const;
   // Lasts until the next one is loaded. Null if the file lacks the page.
   CJXQPDF_Page* Load(int index, bool create_render_cache = true);
+  // Whether the page would show more, had its form not asked for too much work. See
+  // OpenedDocument::FailIfIncomplete.
+  bool IsCutShort(int index) const;
 
  private:
   const OpenedDocument& opened_;

@@ -199,7 +199,7 @@ class TextPages {
     CJXQPDF_Page* const page = pages_.Load(index, /*create_render_cache=*/false);
     if (!page) return nullptr;
     page->ParseContent({.text_only = true});
-    if (page->HasLostContent()) incomplete_pages_.push_back(index);
+    if (page->HasLostContent() || pages_.IsCutShort(index)) incomplete_pages_.push_back(index);
     HiddenTexts(*page).Drop(*page);
     pdf::CutInterleavedTexts(*page);
     AddAppearances(*page);

@@ -122,6 +122,9 @@ bool CPDFXFA_Document::ContainsPage(const CPDFXFA_Page* page) const {
 
 std::shared_ptr<CPDFXFA_Page> CPDFXFA_Document::FindPageByView(const IXFA_PageView* view) const {
   if (!view || !IsDynamic()) return nullptr;
+  const size_t index = static_cast<size_t>(std::max(view->GetViewPageIndex(), 0));
+  if (auto page = index < pages_.size() ? pages_[index].lock() : nullptr; page && page->view_ == view)
+    return page;
   for (const auto& slot : pages_) {
     if (auto page = slot.lock(); page && page->view_ == view) return page;
   }
@@ -137,7 +140,7 @@ void CPDFXFA_Document::OnPageViewEvent(IXFA_PageView& view, pdf::PageViewEvent e
     const std::shared_ptr<CPDFXFA_Page> page = GetPage(view.GetViewPageIndex());
     if (!page) return;
     page->view_ = &view;
-    if (std::ranges::count(laid_out_, page) == 0) laid_out_.push_back(page);
+    laid_out_.insert(page);
     tell_host(*page);
     return;
   }
@@ -146,7 +149,7 @@ void CPDFXFA_Document::OnPageViewEvent(IXFA_PageView& view, pdf::PageViewEvent e
     RemovePage(*page);
     tell_host(*page);
     page->view_ = nullptr;
-    std::erase(laid_out_, page);
+    laid_out_.erase(page);
   }
 }
 

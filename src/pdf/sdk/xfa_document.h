@@ -4,6 +4,7 @@
 // hands out pages in a way that holds for all three kinds, and provides what the XFA engine asks for.
 
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "pdf/sdk/xfa_providers.h"
@@ -108,10 +109,10 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   std::weak_ptr<pdf::FormEnvironment> environment_;
   std::unique_ptr<IXFA_Doc> form_;
   IXFA_DocView* view_ = nullptr;
-  WatchedPages pages_;                                   // by index
-  WatchedPages unlisted_;                                // handed out, but at no index
-  std::vector<std::shared_ptr<CPDFXFA_Page>> laid_out_;  // held from their coming to their going
-  std::u16string unsaved_title_;                         // what scripts called a file without "Info"
+  WatchedPages pages_;                                // by index
+  WatchedPages unlisted_;                             // handed out, but at no index
+  std::set<std::shared_ptr<CPDFXFA_Page>> laid_out_;  // held from their coming to their going
+  std::u16string unsaved_title_;                      // what scripts called a file without "Info"
 };
 
 // Returns what the catalog says, whether or not the form can be run.

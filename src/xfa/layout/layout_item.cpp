@@ -28,6 +28,7 @@ IXFA_LayoutPage* CXFA_LayoutItem::GetPageOfItem() {
 
 int CXFA_ContainerLayoutItem::IndexOfPage() const {
   const IXFA_DocLayout& layout = *GetFormNode().GetDocument().EnsureLayoutProcessor();
+  if (layout.GetPageAt(likely_index) == this) return likely_index;
   for (int i = 0; i < layout.GetPageCount(); ++i) {
     if (layout.GetPageAt(i) == this) return i;
   }

@@ -59,6 +59,8 @@ class CXFA_ContainerLayoutItem : public CXFA_LayoutItem, public IXFA_LayoutPage 
   int IndexOfPage() const override;
   CJXQ_PointF GetPageDimensions() const override;
   CXFA_Node& GetPageAreaNode() const override { return GetFormNode(); }
+
+  int likely_index = 0;  // of a page: where it was made
 };
 
 // The box of a field, draw or subform, or the piece of it that fits on one page.

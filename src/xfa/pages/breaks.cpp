@@ -23,6 +23,14 @@ CJXQ_WideView TrimBlanks(CJXQ_WideView text) {
   return text.substr(start, text.find_last_not_of(kBlanks) + 1 - start);
 }
 
+// A bookend may name itself, or another whose own leads back to it: there would be no end of them.
+bool StandsWithin(const CXFA_Node& node, const CXFA_Node& form_template) {
+  for (const CXFA_Node* above = &node; above; above = above->GetParent()) {
+    if (above->GetTemplateNode() == &form_template) return true;
+  }
+  return false;
+}
+
 struct OverflowAttributes {
   XfaAttribute target, leader, trailer;
 };
@@ -124,7 +132,8 @@ CXFA_Node* CXFA_PageManager::TakeStoredLeader(const CXFA_Node& form_template, co
 }
 
 CXFA_Node* CXFA_PageManager::Instantiate(CXFA_Node* form_template, CXFA_Node* parent) {
-  if (!form_template || !parent) return nullptr;
+  if (!form_template || !parent || StandsWithin(*parent, *form_template)) return nullptr;
+  if (made_count_ > kMostMade || ++made_count_ > kMostMade) return nullptr;
   CXFA_Node* scope = nullptr;
   for (const CXFA_Node* node = parent; node && node->IsContainer() && !scope; node = node->GetParent())
     scope = node->GetBoundDataNode();

@@ -65,6 +65,7 @@ void CXFA_PageManager::ReleaseTree() {
   pages_used_ = current_ = 0;
   opening_break_ = nullptr;
   has_overflowed_ = false;
+  made_count_ = 0;
 }
 
 bool CXFA_PageManager::PrepareLayout(CXFA_Node& root_subform) {
@@ -178,6 +179,7 @@ CXFA_ContainerLayoutItem& CXFA_PageManager::TakePage(CXFA_Node& page_area) {
   XfaNotifyHandler& host = *document_.GetFormNotify();
   CXFA_ContainerLayoutItem* made = host.CreatePageItem(page_area);
   if (!made) made = new CXFA_ContainerLayoutItem(page_area);
+  made->likely_index = GetPageCount();
   pages_.emplace_back(made);
   ++pages_used_;
   host.OnPageAdded(*made, GetPageCount());

@@ -24,6 +24,9 @@ class CXFA_PageManager final : public IXFA_PageManager {
   void PlaceContentItem(CXFA_ContentLayoutItem* item, LayoutResult status);
 
   void FinishLastPages();
+  // Whether the template has asked for more pages, leaders and trailers than it got. To be asked before
+  // CommitLayoutResult.
+  bool HasRefused() const { return choice_.IsFull() || made_count_ > kMostMade; }
   void CommitLayoutResult();
 
   int GetPageCount() const { return static_cast<int>(pages_.size()); }
@@ -42,6 +45,8 @@ class CXFA_PageManager final : public IXFA_PageManager {
     CXFA_ContainerLayoutItem* area;
   };
   struct BreakTarget;
+  // Leaders and trailers of one layout. Each may have two of its own, and these again.
+  static constexpr int kMostMade = 100'000;
 
   void ReleaseTree();
   CXFA_ContainerLayoutItem& MakeContainer(CXFA_Node& node);
@@ -89,6 +94,7 @@ class CXFA_PageManager final : public IXFA_PageManager {
   std::map<std::pair<const CXFA_Node*, const CXFA_Node*>, Generated> generated_;  // by template and parent
   std::vector<CXFA_Node*> new_generated_;  // which the application does not know yet
 
+  int made_count_ = 0;                        // of leaders and trailers, in this layout
   const CXFA_Node* opening_break_ = nullptr;  // which has opened the first page
   bool has_overflowed_ = false;               // since content was placed last
 };

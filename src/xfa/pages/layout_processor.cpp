@@ -16,6 +16,7 @@ class CXFA_LayoutProcessor final : public IXFA_DocLayout {
   int GetPageCount() const override { return pages_.GetPageCount(); }
   IXFA_LayoutPage* GetPageAt(int index) const override { return pages_.GetPageAt(index); }
   CXFA_LayoutItem* GetLayoutItemOf(const CXFA_Node& node) const override { return node.GetLayoutItem(); }
+  bool IsCutShort() const override { return is_cut_short_; }
   bool IsLayoutPending() const override { return is_pending_; }
 
   // The layout's own changes of the form ask for no other.
@@ -24,6 +25,8 @@ class CXFA_LayoutProcessor final : public IXFA_DocLayout {
   void RunWhenIdle(std::function<void()> change) override;
 
  private:
+  static constexpr unsigned kMaxAreas = 100'000;
+
   LayoutResult LayOutArea();
   void Finish();
 
@@ -34,6 +37,7 @@ class CXFA_LayoutProcessor final : public IXFA_DocLayout {
   CXFA_Node* root_subform_ = nullptr;
   unsigned progress_ = 0;  // 0 before a start
   int idle_areas_ = 0;     // that got no content, one after another
+  bool is_cut_short_ = false;
   bool is_pending_ = true;
   bool is_working_ = false;
   std::vector<std::function<void()>> waiting_;
@@ -94,7 +98,6 @@ IXFA_DocLayout::Start CXFA_LayoutProcessor::BeginLayout(bool force) {
 LayoutResult CXFA_LayoutProcessor::LayOutArea() {
   // Content that is higher than every page would go from one to the next for ever.
   constexpr int kMaxIdleAreas = 8;
-  constexpr unsigned kMaxAreas = 100'000;
   const bool is_stuck = idle_areas_ > kMaxIdleAreas || progress_ > kMaxAreas;
   const float height = is_stuck ? xfa::kNoLimit : pages_.GetContentAreaHeight();
   const LayoutResult result = content_->Layout(!is_stuck, height, height);
@@ -118,6 +121,7 @@ int CXFA_LayoutProcessor::ContinueLayout(IJXQ_Pause* pause) {
       if (pause && pause->NeedToPauseNow()) return static_cast<int>((progress_ - 1) * 100ull / progress_);
     }
     pages_.FinishLastPages();
+    is_cut_short_ = progress_ > kMaxAreas || pages_.HasRefused();
     pages_.CommitLayoutResult();
     content_.reset();
     is_pending_ = false;

@@ -22,6 +22,8 @@ class IXFA_DocLayout {
   virtual int GetPageCount() const { return 0; }
   virtual IXFA_LayoutPage* GetPageAt(int /*index*/) const { return nullptr; }
   virtual CXFA_LayoutItem* GetLayoutItemOf(const CXFA_Node& /*node*/) const { return nullptr; }
+  // Whether the form has asked for too much work, so that its last page does not show the rest as it should.
+  virtual bool IsCutShort() const { return false; }
   virtual bool IsLayoutPending() const { return false; }
 
   // These tell the next layout what it has to do.

@@ -7,9 +7,6 @@ namespace {
 
 using enum XfaElement;
 
-// Far more pages than anybody would print; a template can ask for thousands of millions.
-constexpr int kMaxPages = 100'000;
-
 std::optional<int> OccurLimit(const CXFA_Node& node, XfaAttribute limit) {
   const CXFA_Node* const occur = node.FindChildByElement(kOccur);
   return occur ? occur->ReadIntegerValue(limit, false) : std::nullopt;
@@ -55,7 +52,7 @@ bool PageChoice::Select(CXFA_Node& page_area, const Target& target, bool starts_
 }
 
 bool PageChoice::Advance(CXFA_Node* target_page, CXFA_Node* target_content, bool new_page) {
-  if (!root_ || page_count_ >= kMaxPages) return false;
+  if (!root_ || IsFull()) return false;
   Target target{target_page, target_content};
   if (!page_area_) return Search(*root_, nullptr, target);
 
@@ -165,7 +162,7 @@ void PageChoice::FillPageArea(CXFA_Node& page_area, bool is_target, int from) {
   int min = OccurLimit(page_area, XfaAttribute::kMin).value_or(0);
   CXFA_Node* const content_area = FirstContentArea(page_area);
   if (is_target && !content_area) min = std::max(min, 1);
-  for (int i = from; i < min && page_count_ < kMaxPages; ++i) AddPage(page_area, content_area, false);
+  for (int i = from; i < min && !IsFull(); ++i) AddPage(page_area, content_area, false);
 }
 
 void PageChoice::FillPageSet(CXFA_Node& page_set, int from) {

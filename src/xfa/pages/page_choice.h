@@ -39,12 +39,16 @@ class PageChoice {
 
   std::vector<PageStep> TakeSteps() { return std::exchange(steps_, {}); }
 
+  bool IsFull() const { return page_count_ >= kMaxPages; }
   CXFA_Node* GetPageArea() const { return page_area_; }
   CXFA_Node* GetContentArea() const { return content_area_; }
   // Content has been put into that area of the current page.
   void MarkAreaUsed(const CXFA_Node& content_area) { used_areas_.push_back(&content_area); }
 
  private:
+  // Far more pages than anybody would print; a template can ask for thousands of millions.
+  static constexpr int kMaxPages = 100'000;
+
   struct Target {
     CXFA_Node* page = nullptr;
     CXFA_Node* content = nullptr;

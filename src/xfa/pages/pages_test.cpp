@@ -335,6 +335,17 @@ TEST(FormPages, PageSetsChooseTheirPages) {
   }
 }
 
+TEST(FormPages, BookendsEndWhereTheyLeadBack) {
+  const auto subform = [](const std::string& name, const std::string& bookend, const std::string& occur) {
+    return "<subform name='" + name + "' id='" + name + "' layout='tb'>" + occur + "<bookend leader='#" +
+           bookend + "' trailer='#" + bookend + "'/>" + Field("in" + name) + "</subform>";
+  };
+  const std::string only_bookend = "<occur min='0' initial='0' max='-1'/>";
+  EXPECT_EQ(LaidOutForm(Top(subform("A", "A", ""))).Places(), "inA 10,10 ");
+  EXPECT_EQ(LaidOutForm(Top(subform("A", "B", "") + subform("B", "A", only_bookend))).Places(),
+            "inB 10,10 inA 10,30 inB 10,50 ");
+}
+
 TEST(FormPages, RowsThatAreAddedShowInTheNextLayout) {
   LaidOutForm form(Top("<subform name='Row' layout='tb'><occur max='-1'/>" + Field("p") + "</subform>"),
                    "<f><Row><p>1</p></Row></f>");
