@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "graphics/bitmap/bitmap.h"
+#include "graphics/bitmap/bitmap_info.h"
 #include "testing/files.h"
 #include "testing/picture_files.h"
 
@@ -84,6 +85,28 @@ TEST(ImageFiles, DecodesEveryKindAndSurvivesItsBeginnings) {
     EXPECT_EQ(test::PixelsOf(*bitmap), c.pixels);
     for (size_t size = 0; size < c.file.size() / 2; ++size)
       EXPECT_FALSE(DecodeImage(base::AsBytes(c.file).first(size)));
+  }
+}
+
+TEST(ImageFiles, BitmapInfoDescribesRowsAsBmpFilesDo) {
+  const pdf::Argb dark = 0xFF112233, light = 0xFFDDEEFF;
+  for (const DIBFormat format : {DIB_Pal1, DIB_Pal8, DIB_Rgb24}) {
+    SCOPED_TRACE(format);
+    const auto bitmap = CJXQ_DIBitmap::Make(3, 2, format);
+    bitmap->SetPalette(std::array<uint32_t, 2>{dark, light});
+    bitmap->Clear(dark);
+    bitmap->SetPixel(2, 0, light);
+    const base::Bytes info = BuildBitmapInfo(*bitmap);
+    std::string file = "BM" + std::string(8, 0) + LittleEndian(14 + info.size());
+    file += base::AsText(info);
+    for (int y = 0; y < 2; ++y) {
+      std::string row(base::AsText(bitmap->GetScanline(y)));
+      row.resize((3 * bitmap->bits_per_pixel() + 31) / 32 * 4);
+      file += row;
+    }
+    const auto read = DecodeImage(base::AsBytes(file));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(test::PixelsOf(*read), (std::vector<pdf::Argb>{dark, dark, light, dark, dark, dark}));
   }
 }
 

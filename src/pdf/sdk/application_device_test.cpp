@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "pdf/render/page/device_colors.h"
 #include "pdf/render/page/render_context.h"
+#include "pdf/render/text/device_text.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
 #include "testing/plain_driver.h"
@@ -78,6 +80,28 @@ std::unique_ptr<CJXQ_DIBitmap> WhiteSheet() {
   return sheet;
 }
 
+// Draws text by a way of its own, and has two pixels of a bitmap for each unit: one that is not stretched
+// comes out at half the size.
+class FineDriver final : public test::PlainDriver {
+ public:
+  using PlainDriver::PlainDriver;
+
+  CJXQ_Matrix GetDeviceMatrix() const override { return {2, 0, 0, 2, 0, 0}; }
+  bool DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top, pdf::PaintColor mask_color,
+                  BlendType blend) override {
+    return DrawStretchedBitmap(bitmap, left, top, bitmap.width() / 2, bitmap.height() / 2, mask_color, {},
+                               blend);
+  }
+  bool DrawDeviceText(std::span<const pdf::PositionedGlyph> glyphs, float font_size,
+                      const CJXQ_Matrix& text_to_device, pdf::PaintColor color) override {
+    ++calls_.texts;
+    CJXQ_GeDevice sheet;
+    sheet.Attach(&surface_.GetBitmap());
+    sheet.SetClipRect(surface_.clip().box());
+    return sheet.DrawNormalText(glyphs, font_size, text_to_device, color.word, {});
+  }
+};
+
 TEST(ApplicationDevice, ShowsTheSameWhateverItsDriverCanDo) {
   const auto expected = WhiteSheet();
   CJXQ_GeDevice memory;
@@ -86,22 +110,76 @@ TEST(ApplicationDevice, ShowsTheSameWhateverItsDriverCanDo) {
   EXPECT_TRUE(test::Shows(*expected, {60, 165, 0xFFFF00}));
   EXPECT_TRUE(test::Shows(*expected, {130, 160, 0xE5E5FF}));
 
-  const std::pair<const char*, int> cases[] = {
+  const struct {
+    const char* what;
+    int render_caps;
+    bool has_own_ways = false;
+  } cases[] = {
       {"opaque paths and bitmaps only", 0},
       {"can be read", kReadsBack},
       {"shines through", kAlphaPaths | kAlphaBitmaps},
       {"everything", kReadsBack | kAlphaPaths | kAlphaBitmaps | kBlendModes | kSoftClips},
+      {"draws text, can't be read", 0, true},
+      {"draws text, can be read", kReadsBack, true},
   };
-  for (const auto& [what, render_caps] : cases) {
-    SCOPED_TRACE(what);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
     const auto sheet = WhiteSheet();
     test::PlainDriver::Calls calls;
+    std::unique_ptr<IJXQ_RenderDeviceDriver> driver;
+    if (c.has_own_ways) {
+      driver = std::make_unique<FineDriver>(*sheet, c.render_caps, calls);
+    } else {
+      driver = std::make_unique<test::PlainDriver>(*sheet, c.render_caps, calls);
+    }
     CJXQ_RenderDevice device;
-    ASSERT_TRUE(device.SetDeviceDriver(std::make_unique<test::PlainDriver>(*sheet, render_caps, calls)));
+    ASSERT_TRUE(device.SetDeviceDriver(std::move(driver)));
     DrawAll(device);
     EXPECT_EQ(CountDifferences(*sheet, *expected), 0);
     EXPECT_GT(calls.paths, 0);
+    EXPECT_EQ(calls.texts > 0, c.has_own_ways);
   }
+}
+
+TEST(ApplicationDevice, GetsTextInTheWayThatTheFlagsLeave) {
+  using namespace pdf::render_flag;
+  enum Way { kAsText, kAsOutlines, kAsImages };
+  const struct {
+    const char* what;
+    int device_class;
+    uint32_t flags;
+    Way way;
+  } cases[] = {
+      {"display", pdf::kDisplayDevice, kNoOwnTextOnPaper | kNoOutlinesOnPaper, kAsText},
+      {"display without a way of its own", pdf::kDisplayDevice, kNoOwnTextOnDisplay, kAsImages},
+      {"printer", pdf::kPrinterDevice, kNoOwnTextOnDisplay | kNoOutlinesOnPaper, kAsText},
+      {"printer without a way of its own", pdf::kPrinterDevice, kNoOwnTextOnPaper, kAsOutlines},
+      {"printer without outlines", pdf::kPrinterDevice, kNoOwnTextOnPaper | kNoOutlinesOnPaper, kAsImages},
+  };
+  const test::TestContent page("BT /F 14 Tf 10 10 Td (Word) Tj ET");
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const auto sheet = WhiteSheet();
+    test::PlainDriver::Calls calls;
+    CJXQ_RenderDevice device;
+    ASSERT_TRUE(device.SetDeviceDriver(std::make_unique<FineDriver>(*sheet, 0, calls, c.device_class)));
+    const CJXQPDF_RenderOptions options{.flags = c.flags};
+    CJXQPDF_RenderContext(*page).AppendLayerAndRender(device, *page, test::PageToPicture(*page), &options);
+    EXPECT_EQ(calls.texts > 0, c.way == kAsText);
+    EXPECT_EQ(calls.paths > 0, c.way == kAsOutlines);
+    EXPECT_EQ(calls.bitmaps > 0, c.way == kAsImages);
+  }
+}
+
+TEST(ApplicationDevice, ColorsOfItsOwnMarksAreMirroredWithThePage) {
+  CJXQ_GeDevice device;
+  device.Create(1, 1, DIB_Rgb32);
+  EXPECT_EQ(TranslateDarkColor(device, 0xFFFFFFFF), 0xFFFFFFFF);
+  CJXQPDF_RenderOptions options{.ColorScheme = CJXQPDF_ColorScheme::Gray};
+  device.set_render_options(&options);
+  EXPECT_EQ(TranslateDarkColor(device, 0xFFFF0000), 0xFFFF0000);
+  options.ColorScheme = CJXQPDF_ColorScheme::MirroredLightness;
+  EXPECT_EQ(TranslateDarkColor(device, 0xFFFFFFFF), 0xFF000000);
 }
 
 }  // namespace
