@@ -6,6 +6,7 @@
 #include "layout/generators/tables/fill/gaps/bridged_columns.h"
 #include "layout/generators/tables/fill/gaps/dates_as_header.h"
 #include "layout/generators/tables/fill/gaps/first_column.h"
+#include "layout/generators/tables/fill/gaps/outer_gap.h"
 #include "layout/generators/tables/fill/gaps/row_extents.h"
 #include "layout/generators/tables/fill/gaps/row_gap.h"
 #include "layout/generators/tables/fill/gaps/two_column_gap.h"
@@ -93,6 +94,19 @@ TEST(RowGap, IndentedLinesGoOnInTheirRow) {
   const std::vector<List> columns{lines, lines};
   EXPECT_EQ(SelectSeparatorGap({rows, columns, lines, /*character=*/12, /*line_gap=*/8}, {950, 990}),
             lines.GapAt(1));
+}
+
+TEST(OuterGap, BlankLinesConfirmNarrowOnes) {
+  const List content{{0, 20}, {26, 50}, {60, 80}, {100, 120}}, columns{{55, 85}, {95, 120}};
+  const auto rows = [](int with_blank) {
+    std::vector<List> lists(10, List{{0, 120}});
+    for (int i = 0; i < with_blank; ++i) lists[i] = {{0, 10}, {35, 120}};
+    return RowsOf(lists);
+  };
+  EXPECT_EQ(FindOuterSeparatorGap({}, content, columns, Beside::kBefore, 6), (Gap{20, 26}));
+  EXPECT_EQ(FindOuterSeparatorGap(rows(3), content, columns, Beside::kBefore, 10), (Gap{20, 26}));
+  EXPECT_EQ(FindOuterSeparatorGap(rows(2), content, columns, Beside::kBefore, 10), std::nullopt);
+  EXPECT_EQ(FindOuterSeparatorGap(rows(10), content, columns, Beside::kAfter, 6), std::nullopt);
 }
 
 // Lines of text as they are typed, each 6 by 12.
