@@ -99,7 +99,7 @@ class NumberScan {
     for (int run = static_cast<int>(line_.text_runs.size()) - 1; run >= 0; --run) {
       if (!ReadItem(run)) continue;
       found_.stop_run = run;
-      found_.stop_character = next_;
+      found_.stop_character = stops_in_graphic_ ? -1 : next_;
       break;
     }
     return std::move(found_);
@@ -108,14 +108,19 @@ class NumberScan {
  private:
   static constexpr int kTooManyDigits = 5;
 
-  // Both return whether the scan ends here.
+  // Each returns whether the scan ends here.
   bool ReadItem(int run) {
     constexpr float kWideGap = 1390;                    // in thousandths of the font size
     constexpr float kWideBoxGap = 2.2f, kLongRule = 2;  // in line heights
     const CJXQDFLR_TextWalkItem& item = line_.text_runs[run];
+    const bool is_last = run + 1 == std::ssize(line_.text_runs);
+    const GraphicText graphic = CollectAltTextElement(item, told_);
+    if (graphic.was_told) return false;
+    if (!graphic.text.empty()) return ReadGraphic(graphic.text, run);
     const bool has_characters = next_ >= 0 && characters_[next_].run == run;
     for (; next_ >= 0 && characters_[next_].run == run; --next_) {
-      if (ReadCharacter(characters_[next_], item)) return true;
+      if (ReadCharacter(characters_[next_], item, is_last && &characters_[next_] == &characters_.back()))
+        return true;
     }
     if (item.kind == WalkItemKind::kWholeElement && !has_characters) {
       const CJXQDFLR_ContentElement* content = item.element->AsContentElement();
@@ -132,8 +137,19 @@ class NumberScan {
     return found_.after_wide_gap;
   }
 
-  bool ReadCharacter(const LineChar& c, const CJXQDFLR_TextWalkItem& item) {
-    const bool is_last = &c == &characters_.back() && c.run + 1 == std::ssize(line_.text_runs);
+  bool ReadGraphic(std::u16string_view text, int run) {
+    const CJXQDFLR_TextWalkItem& item = line_.text_runs[run];
+    while (next_ >= 0 && characters_[next_].run == run) --next_;
+    for (size_t i = text.size(); i-- > 0;) {
+      const LineChar c{.code_point = text[i], .run = run, .part_box = BoxOf(*item.element)};
+      const bool is_last = i + 1 == text.size() && run + 1 == std::ssize(line_.text_runs);
+      stops_in_graphic_ = ReadCharacter(c, item, is_last);
+      if (stops_in_graphic_) return true;
+    }
+    return false;
+  }
+
+  bool ReadCharacter(const LineChar& c, const CJXQDFLR_TextWalkItem& item, bool is_last) {
     if (is_last && (c.code_point == U'页' || (c.text && c.code_point == '-'))) return false;
     const bool may_be_dots = line_.has_leader && base::InRange(c.code_point, U'‘', U'‟');
     const char32_t code = may_be_dots ? AsLeader(c) : c.code_point;
@@ -172,6 +188,8 @@ class NumberScan {
   const LineEntry& line_;
   const std::span<const LineChar> characters_;
   int next_;
+  StructureList told_;
+  bool stops_in_graphic_ = false;
   Reader reader_;
   TrailingNumber found_;
   bool has_dot_ = false;  // what stands before a leader does not belong to the number

@@ -158,12 +158,18 @@ bool HasTypedLeader(const LineWording& line) {
   LeaderCounter counter;
   const std::span<const LineChar> characters = line.content().Chars();
   size_t next = 0;
+  StructureList told;
   for (int run = 0; run < std::ssize(line.text_runs); ++run) {
     const CJXQDFLR_TextWalkItem& item = line.text_runs[run];
+    const GraphicText graphic = CollectAltTextElement(item, told);
+    for (const char16_t c : graphic.text) {
+      if (counter.Take({.code_point = c, .run = run, .part_box = BoxOf(*item.element)})) return true;
+    }
     const size_t begin = next;
     for (; next < characters.size() && characters[next].run == run; ++next) {
-      if (counter.Take(characters[next])) return true;
+      if (graphic.text.empty() && counter.Take(characters[next])) return true;
     }
+    if (graphic.was_told || !graphic.text.empty()) continue;
     if (item.kind == WalkItemKind::kBackStep) {
       if (counter.EndRun()) return true;
     } else if (item.kind == WalkItemKind::kCharRun) {

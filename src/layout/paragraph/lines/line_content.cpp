@@ -114,6 +114,17 @@ CJXQ_WideString GetInlineElementText(const CJXQDFLR_StructureElement& element) {
   return std::ranges::all_of(content, &CJXQDFLR_ContentElement::IsText) ? TextOf(content) : CJXQ_WideString();
 }
 
+GraphicText CollectAltTextElement(const CJXQDFLR_TextWalkItem& piece, StructureList& told) {
+  const CJXQDFLR_ContentElement* content = piece.element ? piece.element->AsContentElement() : nullptr;
+  if (!content || !(content->IsPath() || content->IsImage())) return {};
+  CJXQDFLR_StructureElement* const owner = content->GetOwner();
+  if (!owner || !owner->Is(StructureType::kActualText)) return {};
+  if (std::ranges::count(told, owner) > 0) return {.was_told = true};
+  GraphicText graphic{.text = GetInlineElementText(*owner)};
+  if (!graphic.text.empty()) told.push_back(owner);
+  return graphic;
+}
+
 // ---- LineContent
 
 LineContent::LineContent(const LineWording& line, const CJXQDFLR_TextBlockProcessorState& block)

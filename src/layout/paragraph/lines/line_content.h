@@ -33,6 +33,14 @@ std::vector<LineTextSource> TextSourcesOf(const CJXQDFLR_StructureElement& line,
 // The text of a span that holds nothing else, or of graphics that stand for text. Empty for all else.
 CJXQ_WideString GetInlineElementText(const CJXQDFLR_StructureElement& element);
 
+// What a piece of a drawing says. The pieces of one element share their text, which is told at the first.
+struct GraphicText {
+  CJXQ_WideString text{};  // empty for pieces that stand for no text
+  bool was_told = false;
+};
+// `told` holds the elements that were told before, and gets this one.
+GraphicText CollectAltTextElement(const CJXQDFLR_TextWalkItem& piece, StructureList& told);
+
 // Returns whether it is a break between two words, or between a word and something that is no text.
 inline bool IsGap(const CJXQDFLR_TextWalkItem& item) {
   return item.kind >= WalkItemKind::kSpace && item.kind <= WalkItemKind::kBoxGap;

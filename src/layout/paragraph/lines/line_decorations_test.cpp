@@ -35,6 +35,16 @@ class DecoratedLine {
     children.insert(children.begin() + 1, &shape);
     StoreChildren(Line(), children);
   }
+  // Puts what was drawn in the last two objects behind the first text, or behind all.
+  void InsertGraphic(std::u16string_view text, bool at_end) {
+    const size_t last = page().context().object_links.size() - 1;
+    CJXQDFLR_StructureElement& graphic = NewLeaf(page().context(), StructureType::kActualText,
+                                                 {&page().Element(last - 1), &page().Element(last)});
+    graphic.GetPartList().Add({BoxOf(graphic), {}, CJXQ_WideString(text)});
+    StructureList children = TakeChildren(Line());
+    children.insert(at_end ? children.end() : children.begin() + 1, &graphic);
+    StoreChildren(Line(), children);
+  }
   const CJXQDFLR_StatisticLine& Measure() {
     block_->lines.clear();
     measured_ = std::make_unique<CJXQDFLR_StatisticLine>(&Line());
@@ -85,6 +95,29 @@ TEST_P(LineDecorationsTest, DrawnDotsAreLeader) {
     line.page().Box({150, 150 + c.length, 700, 701});
     line.InsertDots();
     EXPECT_EQ(line.Measure().has_leader, c.is_leader) << c.length;
+  }
+}
+
+// Their text counts once, not once for each piece.
+TEST_P(LineDecorationsTest, LeadersAndPageNumbersMayBeGraphicsOfSeveralPieces) {
+  const struct {
+    const char* what;
+    const char* typed;
+    const char16_t* drawn;
+    float left;
+    bool at_end, has_leader;
+  } cases[] = {{"a leader", "Introduction                            12", u"........", 150, false, true},
+               {"half a leader", "Introduction                            12", u"....", 150, false, false},
+               {"a number", "Introduction ............", u"12", 206, true, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    DecoratedLine line(c.typed, GetParam());
+    line.page().Box({c.left, c.left + 4, 700, 707});
+    line.page().Box({c.left + 6, c.left + 10, 700, 707});
+    line.InsertGraphic(c.drawn, c.at_end);
+    const CJXQDFLR_StatisticLine& measured = line.Measure();
+    EXPECT_EQ(measured.has_leader, c.has_leader);
+    EXPECT_EQ(measured.contents_info.number, 12);
   }
 }
 
