@@ -97,6 +97,7 @@ bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, co
     const bool has_limit = (mode & pdf::merge_mode::kBlocks) != 0;
     if (has_limit) pause.SetTimeout(kLongestWork);
     layout::CJXQDFLR_RecognizeOptions options;
+    options.publisher_notice = publisher_notice_;
     layout::Status status = job->Start(page, &options);
     while (status == layout::kToBeContinued && !(has_limit && pause.NeedToPauseNow()))
       status = job->Continue(has_limit ? &pause : nullptr);

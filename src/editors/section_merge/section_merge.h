@@ -12,6 +12,10 @@
 #include "layout/basics/callback.h"
 #include "pdf/text/merge/text_box_merge.h"
 
+namespace layout {
+struct PublisherNotice;
+}
+
 // Ends the layout engine's work when it has taken too long.
 class CJXQPDF_LRPause final : public layout::IJXQDFLR_CallBack {
  public:
@@ -28,6 +32,9 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
   // what the page shows. False for anything but a page, for a crowded one, and if the layout engine fails or,
   // with merge_mode::kBlocks, takes more than 15 seconds.
   bool Merge(CJXQPDF_PageObjects* owner, uint32_t mode, const CJXQ_Matrix* matrix = nullptr) override;
+
+  // By which the watermarks of a journal are known. It must outlive the merge; null for none.
+  void SetPublisherNotice(const layout::PublisherNotice* notice) { publisher_notice_ = notice; }
 
   // The text in their cells is also among the blocks, unless it was taken out of them.
   std::vector<MergeSectionRecord>& GetSectionRecords() { return tables_; }
@@ -61,6 +68,7 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
   std::unordered_map<const CJXQPDF_TextObject*, std::shared_ptr<TextObjAttr>> records_;  // not yet in a block
   std::vector<std::shared_ptr<TextObjAttr>> order_;
   bool were_objects_split_ = false;
+  const layout::PublisherNotice* publisher_notice_ = nullptr;
 };
 
 namespace editors {

@@ -31,6 +31,9 @@ class CPDFSDK_SectionMergeProxy final : public CPDFSDK_TextBoxMerge {
   bool WereObjectsSplit() const { return sections_ && sections_->WereObjectsSplit(); }
   std::vector<MergeSectionRecord>& GetSectionRecords();
   std::vector<LayoutTableHtml> TakeTableLayouts();
+  void SetPublisherNotice(const layout::PublisherNotice* notice) {
+    if (sections_) sections_->SetPublisherNotice(notice);
+  }
 
  private:
   std::unique_ptr<CPDFSDK_TextBoxMerge> inner_;

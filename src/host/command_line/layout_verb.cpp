@@ -28,6 +28,7 @@
 #include "layout/job/page_context.h"
 #include "layout/job/pipelines.h"
 #include "layout/processors/detection/step/listed_detections.h"
+#include "layout/processors/watermarks/publisher_notice.h"
 #include "layout/textrun/bidi/mirrored.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -438,6 +439,11 @@ void RunLayout(const Arguments& arguments) {
   if (const std::optional<std::string> list = arguments.Value("--detections")) {
     models.detection = &detections.emplace(ReadDetections(*list));
     options.models = &models;
+  }
+  layout::PublisherNotice notice;
+  if (const std::optional<std::string> host = arguments.Value("--publisher")) {
+    notice = layout::PublisherNotice::ForWebHost(*host);
+    options.publisher_notice = &notice;
   }
   PipelineObserver observer(arguments.Value("--after"), layout::StepsFor(options), arguments.Has("--why"));
   if (arguments.Value("--after") || arguments.Has("--why")) options.observer = &observer;

@@ -34,7 +34,7 @@ constexpr Verb kVerbs[] = {
     {"render", "FILE PAGE[-LAST] SCALE OUT.png [--password-file F] [--certificate P12]",
      "the page on white, as a PNG; scale 1 is 72 dpi. Of several pages each has its own file: OUT-1.png, OUT-2.png", RunRender},
     {"layout", "FILE PAGE[-LAST] [--lite] [--lite-mode N] [--characters] [--after STEP] [--pausing] [--slides] [--fields] [--detections BOXES] "
-     "[--why] [--password-file F] [--certificate P12]",
+     "[--publisher HOST] [--why] [--password-file F] [--certificate P12]",
      "the structure tree of each page as JSON: kind, box, text or children", RunLayout},
     {"text", "FILE [PAGE[-LAST]] [--password-file F] [--certificate P12]",
      "the text that the pages and their fields show, in UTF-8; of several pages, a form feed after each", RunText},
@@ -66,6 +66,7 @@ constexpr std::pair<std::string_view, std::string_view> kOptions[] = {
     {"--slides", "looks for several slides on the page, and adds their boxes"},
     {"--fields", "also looks for blanks and boxes to be filled in"},
     {"--detections", "boxes in the place of a detection service; each line of BOXES has a label, left, right, bottom and top"},
+    {"--publisher", "the site that a journal's notices name, as in www.journals.example; its marks are told from the text"},
     {"--why", "tells first which rules have decided what"},
     {"--match-case", "capital letters are not the same as small ones"},
     {"--whole-words", "the words are not parts of longer ones"},

@@ -166,7 +166,7 @@ ElementList SetAsidePaths::Within(ElementSpan group) const {
 }
 
 const PublisherNotice& PublisherNoticeOf(const CJXQDFLR_RecognizeContext& context) {
-  static constexpr PublisherNotice kUnknown;
+  static const PublisherNotice kUnknown;
   return context.options.publisher_notice ? *context.options.publisher_notice : kUnknown;
 }
 

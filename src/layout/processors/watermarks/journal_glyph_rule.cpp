@@ -33,7 +33,7 @@ bool MayBeLetter(const CJXQDFLR_ContentElement* element, const CJXQDFLR_Rect& pa
 std::optional<ElementList> FindPublisherNoticeLine(const ExaminedLeaf& leaf, ElementList letters) {
   constexpr PaintingReach kReach{.from_start = 50, .from_end = 25, .to_edge = 19};
   constexpr float kLeastPageHeight = 700, kFoot = 0.05f;
-  const std::u32string_view host = PublisherNoticeOf(leaf.context()).web_host;
+  const std::u32string& host = PublisherNoticeOf(leaf.context()).web_host;
   if (host.empty() || leaf.page.Height() < kLeastPageHeight) return std::nullopt;
 
   std::ranges::sort(letters);

@@ -8,6 +8,7 @@
 
 #include "layout/elements/tree/check_tree.h"
 #include "layout/elements/tree/tree_edit.h"
+#include "layout/processors/watermarks/publisher_notice.h"
 #include "layout/processors/watermarks/tilted_line.h"
 #include "layout/processors/watermarks/watermark_helpers.h"
 #include "layout/processors/watermarks/watermark_output.h"
@@ -316,6 +317,23 @@ TEST(WatermarkProcessor, SetsOutlinedLettersAndNoticesApart) {
       c.draw(page);
       DrawBody(page);
       EXPECT_EQ(test::ShapeOf(SetWatermarksApart(page)), c.shape);
+    }
+  }
+}
+
+TEST(WatermarkProcessor, TakesTheNoticeOfAKnownPublisherWithItsName) {
+  const PublisherNotice known = PublisherNotice::ForWebHost("www.journals.example");
+  const PublisherNotice other = PublisherNotice::ForWebHost("www.papers.example");
+  for (const Edition edition : kEditions) {
+    for (const auto& [notice, shape] :
+         {std::pair(&known, "Page(Div40 Decoration9)"), std::pair(&other, "Page(Div41 Decoration8)")}) {
+      test::TestPage page(kPageWidth, kPageHeight, edition);
+      page.context().options.publisher_notice = notice;
+      DrawOutlinedWord(page, 0.9f);
+      DrawBody(page);
+      page.Text("China Academic Journal Electronic Publishing House. http://www.journals.example",
+                {.x = 60, .y = 25, .size = 8, .color = 0x808080});
+      EXPECT_EQ(test::ShapeOf(SetWatermarksApart(page)), shape);
     }
   }
 }
