@@ -108,6 +108,11 @@ TEST(DocDataRevert, DropsOnlyWhatIsNewAndIdle) {
   EXPECT_FALSE(idle.expired());
   EXPECT_TRUE(revert.Revert(1));
   EXPECT_TRUE(idle.expired());
+  const std::weak_ptr<CJXQPDF_Font> idle_again = load(4);
+  EXPECT_FALSE(revert.RevertCaches(3));
+  EXPECT_FALSE(idle_again.expired());
+  EXPECT_TRUE(revert.RevertCaches(2));
+  EXPECT_TRUE(idle_again.expired());
   EXPECT_FALSE(old.expired());
   EXPECT_EQ(load(5), held);
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "layout/elements/content_digest.h"
 #include "layout/elements/content_element.h"
 #include "pdf/page/form_object.h"
 #include "testing/test_content.h"
@@ -44,6 +45,14 @@ TEST_F(PageObjectLink, APictureIsItsPixelsAndItsMask) {
   EXPECT_EQ(CreatePageObjectElement(root_, page_[0], 0)->GetContentBytes(), "im");
   EXPECT_EQ(in_form_->GetContentBytes(), "im");
   EXPECT_EQ(root_->GetContentBytes(), std::nullopt);
+}
+
+TEST_F(PageObjectLink, DigestsTellAnImageOnThePageFromTheSameInAForm) {
+  const std::optional<ContentDigest> on_page = GetContentDigest(*CreatePageObjectElement(root_, page_[0], 0));
+  EXPECT_TRUE(on_page);
+  EXPECT_EQ(GetContentDigest(*CreatePageObjectElement(root_, page_[1], 1)), on_page);
+  EXPECT_NE(GetContentDigest(*in_form_), on_page);
+  EXPECT_EQ(GetContentDigest(*root_), std::nullopt);
 }
 
 TEST_F(PageObjectLink, AnAnnotationIsItsAppearanceWithAllItShows) {

@@ -16,4 +16,10 @@ bool CJXQDFLR_DocDataRevert::Revert(size_t threshold) {
   return true;
 }
 
+bool CJXQDFLR_DocDataRevert::RevertCaches(int threshold) {
+  if (document_->GetDocPageData().CountFonts() <= threshold) return false;
+  document_->GetDocPageData().DropIdleSince(moment_);
+  return true;
+}
+
 }  // namespace layout

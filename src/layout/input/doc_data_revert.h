@@ -16,6 +16,8 @@ class CJXQDFLR_DocDataRevert {
 
   // Does nothing, and returns false, unless more than `threshold` objects have been loaded since.
   bool Revert(size_t threshold);
+  // The same, unless the document keeps more than `threshold` fonts.
+  bool RevertCaches(int threshold);
 
  private:
   CJXQPDF_Document* document_;
