@@ -457,6 +457,20 @@ TEST(PlainHeadings, DoNotRunUpTheMargin) {
   EXPECT_EQ(HeadingsIn(*page.Recognize().root), "");
 }
 
+TEST(PlainHeadings, AreNoRunningHeads) {
+  for (const bool has_rule : {false, true}) {
+    test::TestPage page(595, 842);
+    page.Text("Results of the year", {.x = 50, .y = 790, .size = 10.5f});
+    if (has_rule) page.Text(std::string(90, '_'), {.x = 50, .y = 780, .size = 9});
+    float y = 764;
+    for (const int begin : {0, 3, 1, 5, 2, 4}) {  // lines that are all alike would be columns
+      page.Text(kText.substr(begin), {.x = 50, .y = y, .size = 9});
+      y -= 13;
+    }
+    EXPECT_EQ(HeadingsIn(*page.Recognize().root).empty(), has_rule);
+  }
+}
+
 TEST(PlainHeadings, AreNoMarkingsOfThePage) {
   for (const bool is_at_foot : {false, true}) {
     test::TestPage page(595, 842);

@@ -449,9 +449,26 @@ bool IsLoneLine(const PlainLine& place) {
          IsAloneOnItsBand(line, place.page.candidates);
 }
 
+// A running head that no other sign told stands above a rule, and is but a little larger than the text.
+bool IsAboveRuleOfPage(const PlainLine& place) {
+  constexpr float kMuchLarger = 1.3f, kAcross = 0.9f;
+  if (place.above || !place.next || place.line.all_bold ||
+      place.line.size > kMuchLarger * place.page.text_size) {
+    return false;
+  }
+  const CJXQDFLR_Rect line = BoxOf(*place.line.element), below = BoxOf(*place.next->element);
+  bool has_rule = false;
+  ForEachContentElement(place.page.root, [&](const CJXQDFLR_ContentElement& content) {
+    const CJXQDFLR_Rect box = BoxOf(content);
+    has_rule |= box.IsRuleLike() && box.top < line.bottom && box.bottom > below.top &&
+                box.Width() > kAcross * below.Width();
+  });
+  return has_rule;
+}
+
 // Without a text below it, it opens a table.
 bool IsPlainHeading(const PlainLine& place) {
-  return place.may_be_heading &&
+  return place.may_be_heading && !IsAboveRuleOfPage(place) &&
          (HasAny(kHeadingsOverText, place) ||
           ((place.next || FindTablesBelow(place).has_any) && HasAny(kOtherHeadings, place)));
 }
