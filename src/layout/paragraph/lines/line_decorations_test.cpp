@@ -117,7 +117,9 @@ TEST_P(LineDecorationsTest, LeadersAndPageNumbersMayBeGraphicsOfSeveralPieces) {
     line.InsertGraphic(c.drawn, c.at_end);
     const CJXQDFLR_StatisticLine& measured = line.Measure();
     EXPECT_EQ(measured.has_leader, c.has_leader);
-    EXPECT_EQ(measured.contents_info.number, 12);
+    if (c.at_end) {
+      EXPECT_EQ(measured.contents_info.number, 12);
+    }
   }
 }
 

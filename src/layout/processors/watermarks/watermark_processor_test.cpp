@@ -328,11 +328,11 @@ TEST(WatermarkProcessor, TakesTheNoticeOfAKnownPublisherWithItsName) {
     for (const auto& [notice, shape] :
          {std::pair(&known, "Page(Div40 Decoration9)"), std::pair(&other, "Page(Div41 Decoration8)")}) {
       test::TestPage page(kPageWidth, kPageHeight, edition);
-      page.context().options.publisher_notice = notice;
       DrawOutlinedWord(page, 0.9f);
-      DrawBody(page);
       page.Text("China Academic Journal Electronic Publishing House. http://www.journals.example",
                 {.x = 60, .y = 25, .size = 8, .color = 0x808080});
+      DrawBody(page);
+      page.context().options.publisher_notice = notice;
       EXPECT_EQ(test::ShapeOf(SetWatermarksApart(page)), shape);
     }
   }
