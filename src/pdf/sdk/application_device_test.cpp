@@ -168,6 +168,14 @@ TEST(ApplicationDevice, GetsTextInTheWayThatTheFlagsLeave) {
     EXPECT_EQ(calls.texts > 0, c.way == kAsText);
     EXPECT_EQ(calls.paths > 0, c.way == kAsOutlines);
     EXPECT_EQ(calls.bitmaps > 0, c.way == kAsImages);
+
+    // The driver can't let anything shine through: it gets a picture of the veil with the text beneath.
+    device.FillRect({0, 0, 200, 200}, 0x40FF0000);
+    const auto veil = WhiteSheet();
+    veil->CompositeRect(0, 0, 200, 200, 0x40FF0000);
+    const int ink = CountDifferences(*sheet, *veil);
+    EXPECT_GT(ink, 50);
+    EXPECT_LT(ink, 2000);
   }
 }
 
