@@ -452,7 +452,7 @@ bool IsLoneLine(const PlainLine& place) {
 // A running head that no other sign told stands above a rule, and is but a little larger than the text.
 bool IsAboveRuleOfPage(const PlainLine& place) {
   constexpr float kMuchLarger = 1.3f, kAcross = 0.9f;
-  if (place.above || !place.next || place.line.all_bold ||
+  if (place.above || !place.next || place.line.all_bold || place.line.IsNumbered() ||
       place.line.size > kMuchLarger * place.page.text_size) {
     return false;
   }
