@@ -143,6 +143,8 @@ TEST(PlainHeadings, StandOverRunningText) {
       {"the name of a file", "results_3.xlsx", kText, 9, "Courier-Bold", false},
       {"that of a program", "main.c", kText, 9, "Courier-Bold", false},
       {"the number of the page", "Page 2", kText, 9, "Courier-Bold", false},
+      {"a sentence that goes on below", "Send all forms to the office of the harbour in this town:", kText, 9,
+       "Courier-Bold", false},
       {"a note", "(Amount in words)", kText, 12, "Courier", false},
       {"the end of an address", "Old Town", kText, 9, "Courier-Bold", false, "Clark Limited"},
       {"a label of a drawing", "World", kText, 9, "Courier-Bold", false, {}, 360},

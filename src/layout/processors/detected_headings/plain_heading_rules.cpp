@@ -69,12 +69,21 @@ bool IsLargeByNumber(const PlainLine& place) {
          std::ranges::count_if(large, IsLetter) <= digits;
 }
 
+// "Send all forms to:". Titles that end so are numbered, or short and stand out.
+bool ExpectsMore(const PlainLine& place) {
+  constexpr size_t kLongestLabel = 50;
+  const HeadingCandidate& line = place.line;
+  const bool is_label = (line.all_bold || HasLargeType(place)) && line.text.size() <= kLongestLabel;
+  return kColons(line.text.back()) && !line.IsNumbered() && !is_label;
+}
+
 constexpr Reason kNoHeadings[] = {
     {"no heading: it runs up or down the margin", RunsUpMargin},
     {"no heading: part of a list or of a longer paragraph", IsPartOfText},
     {"no heading: it begins with a small letter",
      [](const auto& place) { return BeginsSmall(place.line.text); }},
     {"no heading: it ends like text", EndsLikeText},
+    {"no heading: more must follow its colon", ExpectsMore},
     {"no heading: hardly any letters", HasHardlyLetters},
     {"no heading: a telephone number or an account",
      [](const auto& place) { return IsMostlyNumber(place.line.text) && HasLongNumber(place.line.text); }},
