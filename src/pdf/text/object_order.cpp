@@ -11,6 +11,7 @@
 #include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/thai_forms.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/column_order.h"
@@ -111,14 +112,18 @@ std::unordered_map<const CJXQPDF_TextObject*, MarkedText> FindMarkedTexts(const 
   return found;
 }
 
-// Whether the middle of the mark lies above or below the text.
+// Whether the middle of the mark lies above or below the text. A Thai sign stands on the end of its letter,
+// and may lie mostly behind it.
 bool StandsOn(const PlacedText& mark, const PlacedText& text, CJXQ_PointF direction) {
   const CJXQ_FloatRect a = mark.Box(), b = text.Box();
   const auto along = [&](float x, float y) { return x * direction.x + y * direction.y; };
   const float middle = along((a.left + a.right) / 2, (a.bottom + a.top) / 2);
+  const float half = (a.Width() * std::abs(direction.x) + a.Height() * std::abs(direction.y)) / 2;
+  const CJXQ_WideString signs = mark.object->GetUnicodeText();
+  const bool is_thai = !signs.empty() && IsThaiCombiningChar(signs[0]);
   const auto [from_x, to_x] = std::minmax({b.left * direction.x, b.right * direction.x});
   const auto [from_y, to_y] = std::minmax({b.bottom * direction.y, b.top * direction.y});
-  return from_x + from_y <= middle && middle <= to_x + to_y;
+  return from_x + from_y <= middle && middle - (is_thai ? half : 0) <= to_x + to_y;
 }
 
 // By their origins; a mark, whose own may lie behind that of the next text, follows the text it stands on.

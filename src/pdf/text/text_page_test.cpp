@@ -24,13 +24,15 @@ using testing::ElementsAre;
 // Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é, ^ is an accent
 // for the letter before it. /H claims to be twice as high as it is. /P is made of pixels, 50 to the em. /G is
 // a composite font that knows the letter of one of its glyphs: B. /A is Courier too: ' is an accent, i has no
-// dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, | and the blank A0 are called tabs, % a radical, and
-// # an arrow of Wingdings. /D is Symbol, where # is a long dash. /E is TeX's font for the sign of the euro.
+// dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, T, N are Thai, | and the blank A0 are called
+// tabs, % a radical, and # an arrow of Wingdings. /D is Symbol, where # is a long dash. /E is TeX's font for
+// the sign of the euro. /T has a Thai sign, S, that is painted before its origin.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
       "",
-      "1 begincodespacerange <00> <FF> endcodespacerange 11 beginbfchar <5E> <0302> <61> <05D0> <62> <05D1> "
+      "1 begincodespacerange <00> <FF> endcodespacerange 12 beginbfchar <A0> <00A0> <5E> <0302> <61> <05D0> "
+      "<62> <05D1> "
       "<63> <05D2> "
       "<4C> <06440627> <53> <D802DD00> <46> <FB01> <58> <4E2D> <59> <6587> <45> <00C9> <65> <00E9> "
       "endbfchar");
@@ -38,10 +40,10 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
   const std::string high =
       "/Type/Font/Subtype/TrueType/BaseFont/Marks/FirstChar 42/Widths[600]/FontDescriptor"
       "<</Type/FontDescriptor/FontName/Marks/Flags 32/Ascent 1841/Descent -431/FontBBox[0 -431 600 1841]>>";
-  const std::string accents =
-      pdf.AddStream("",
-                    "10 beginbfchar <23> <F0D8> <25> <2F64> <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> "
-                    "<7A> <0E33> <5F> <05B8> <7C> <0009> <A0> <0009> endbfchar");
+  const std::string accents = pdf.AddStream("",
+                                            "13 beginbfchar <54> <0E1E> <53> <0E31> <4E> <0E19> <23> <F0D8> "
+                                            "<25> <2F64> <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> "
+                                            "<7A> <0E33> <5F> <05B8> <7C> <0009> <A0> <0009> endbfchar");
   const std::string dash = pdf.AddStream("", "1 beginbfchar <23> <F0BE> endbfchar");
   const std::string few_letters = pdf.AddStream("", "1 beginbfchar <0041> <0042> endbfchar endcmap");
   const std::string composite =
@@ -59,8 +61,14 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
       "/Type/Font/Subtype/Type3/FontBBox[0 0 50 50]/FontMatrix[.02 0 0 .02 0 0]/FirstChar 2/Widths[30]"
       "/Encoding<</Differences[2/g2]>>/CharProcs<</g2 " +
       glyph + ">>";
-  const std::string fonts = "/Font<</S<<" + nameless + ">>/P<<" + pixels + ">>/M<<" + courier + ">>/U<<" +
-                            courier + "/ToUnicode " + map + ">>/A<<" + courier + "/ToUnicode " + accents +
+  const std::string sign = pdf.AddStream("", "0 0 -300 600 0 750 d1 -300 600 300 150 re f");
+  const std::string signs =
+      "/Type/Font/Subtype/Type3/FontBBox[-300 0 0 800]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 83/Widths[0]"
+      "/Encoding<</Differences[83/S]>>/CharProcs<</S " +
+      sign + ">>/ToUnicode " + accents;
+  const std::string fonts = "/Font<</T<<" + signs + ">>/S<<" + nameless + ">>/P<<" + pixels + ">>/M<<" +
+                            courier + ">>/U<<" + courier + "/ToUnicode " + map + ">>/A<<" + courier +
+                            "/ToUnicode " + accents +
                             ">>/D<</Type/Font/Subtype/Type1/BaseFont/Symbol/ToUnicode " + dash +
                             ">>/E<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+TeX-feymr10>>/H<<" + high +
                             ">>/G<<" + composite + ">>>>";
@@ -113,6 +121,8 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"accents whose origins lie behind the next text",
        "/U 10 Tf (in) Tj 12.5 .1 Td [600 (^)] TJ -.5 -.1 Td (on) Tj 13 .1 Td [600 (^)] TJ -1 -.1 Td (i) Tj",
        "in\u0302on\u0302i"},
+      {"a Thai sign that lies mostly behind its letter",
+       "/A 10 Tf (T) Tj /T 10 Tf 7.5 0 Td (S) Tj /A 10 Tf -1.5 0 Td (N) Tj", "\u0E1E\u0E31\u0E19"},
       {"a power above a low letter that begins the line",
        "(and so) Tj 0 -22 Td (x) Tj /M 6 Tf 6 5 Td (2) Tj /M 10 Tf 6 -5 Td (+) Tj 9 0 Td (y) Tj",
        "and so|x2 + y"},
