@@ -204,9 +204,23 @@ bool IsMarkOnPrevious(const TextGap& gap) {
          HorizontalGap(gap.previous.box, gap.next.box) < 0;
 }
 
+// Values above neighbouring bars may touch. One number of one size does not leave its baseline.
+bool AreTwoValues(const TextGap& gap, const Step& step) {
+  constexpr float kLeastRise = 0.1f, kSameSize = 0.05f;  // in font sizes
+  constexpr int kFewestDigits = 2;                       // single ones may run along a curve
+  const auto may_be_value = [](const MeasuredText& text) {
+    return text.object->CountChars() >= kFewestDigits && IsNumberChar(text.first.glyph->text[0]) &&
+           IsNumberChar(text.last.glyph->text[0]);
+  };
+  return std::abs(step.across) > kLeastRise * step.last_size &&
+         std::abs(step.next_size - step.last_size) < kSameSize * step.last_size &&
+         may_be_value(gap.previous) && may_be_value(gap.next);
+}
+
 bool NeedsSpace(const TextGap& gap, const Step& step) {
   if (gap.previous.last.glyph->text.back() == u' ' || gap.next.first.glyph->text[0] == u' ') return false;
   if (IsMarkOnPrevious(gap)) return false;
+  if (AreTwoValues(gap, step)) return true;
   const float threshold = SpaceThreshold(gap, step);
   const float ahead = step.along - step.last_width, behind = -step.along - step.last_width;
   // A sign above or below the last letter may have no width of its own.

@@ -116,6 +116,10 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "(one) Tj 0 -12 Td (two) Tj 100 12 Td (b1) Tj 0 -12 Td (b2) Tj -112 12 Td (\\267 ) Tj 0 -12 Td (\\267 "
        ") Tj",
        "• one|• two|b1|b2"},
+      {"values above neighbouring bars", "(67.5) Tj 24.5 3 Td (68.5) Tj 24.5 -1.5 Td (61) Tj",
+       "67.5 68.5 61"},
+      {"a number in two objects, and one along a curve",
+       "(19) Tj 12.3 .3 Td (85) Tj 40 0 Td (1) Tj 6 1.5 Td (9) Tj 6 1.5 Td (85) Tj", "1985 1985"},
       {"a superscript", "(ab) Tj 12 4 Td /M 6 Tf (2) Tj 3.6 -4 Td /M 10 Tf (c) Tj", "ab2c"},
       {"kernings of pixels", "/P .2 Tf [(a) 2000 (b) -20000 (a) 2000 (b)] TJ", "ab ab"},
       {"accents whose origins lie behind the next text",
