@@ -16,6 +16,7 @@ namespace pdf {
 namespace {
 
 constexpr float kBlankSize = 0.01f;
+constexpr char16_t kNoBreakSpace = 0xA0;
 
 bool IsPrintable(char16_t unit) {
   constexpr char16_t kDelete = 0x7F, kPadding = 0x80;
@@ -95,11 +96,9 @@ void CharacterGenerator::EmitTextObject(const PlacedText& placed) {
   if (const auto letter = spaced_out_letters_.find(placed.object); letter != spaced_out_letters_.end())
     text->row_spacing = letter->second;
 
-  const bool is_blank =
-      text->object->GetPaintedBox().Width() < kBlankSize && text->first.glyph->text[0] <= u' ';
   const std::optional<Replacement> replacement = CheckActualText(*text->object);
-  if (options_.compact_mode && is_blank && !replacement) {
-    has_space_object_ |= text->first.glyph->text == u" ";
+  if (options_.compact_mode && IsBlank(*text) && !replacement) {
+    has_space_object_ |= text->first.glyph->text == u" " || text->first.glyph->text[0] == kNoBreakSpace;
     return;
   }
 
@@ -115,6 +114,17 @@ void CharacterGenerator::EmitTextObject(const PlacedText& placed) {
   }
   has_space_object_ = false;
   if (!anchor_ || !text->IsOnlyMarks()) anchor_ = std::move(text);
+}
+
+// Some fonts call each blank a no-break space. Among right-to-left texts one that was painted by itself would
+// hide on which side of each other its neighbours stand.
+bool CharacterGenerator::IsBlank(const MeasuredText& text) {
+  if (text.object->GetPaintedBox().Width() >= kBlankSize) return false;
+  const char16_t first = text.first.glyph->text[0];
+  const auto are_from_right = [&] {
+    return (anchor_ && anchor_->last.glyph->is_right_to_left) || line_.IsPageFromTheRight();
+  };
+  return first <= u' ' || (first == kNoBreakSpace && are_from_right());
 }
 
 std::optional<CharacterGenerator::Replacement> CharacterGenerator::CheckActualText(

@@ -33,6 +33,7 @@ class CharacterGenerator {
 
   void EmitTextObject(const PlacedText& text);
   base::LetterCounts CountLetters();
+  bool IsBlank(const MeasuredText& text);
   std::optional<Replacement> CheckActualText(const CJXQPDF_TextObject& object);
   // Returns false if the object is a hyphen that repeats the one before it.
   bool BridgeGap(const MeasuredText& next);

@@ -264,6 +264,11 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"a Latin name in brackets that are as they are meant, or only one of them",
        "/U 10 Tf (ba ba ba ba) Tj 0 -12 Td (\\)ij k\\() Tj 0 -12 Td (\\)ij k\\)) Tj",
        "אב אב אב אב|(ij k)|(ij k)"},
+      {"cells from the right, each before a no-break space",
+       "/U 10 Tf 100 0 Td (ba) Tj -6 0 Td (\\240) Tj -54 0 Td (12) Tj -6 0 Td (\\240) Tj -30 0 Td (cc) Tj",
+       "אב 12 גג"},
+      {"the same, painted from the left",
+       "/U 10 Tf 10 0 Td (cc) Tj -6 0 Td (\\240) Tj 96 0 Td (ba) Tj -6 0 Td (\\240) Tj", "אב גג"},
       {"cells from the right", "/U 10 Tf 100 0 Td (ba) Tj -100 0 Td (cc) Tj", "אב גג"},
       {"cells with thousands",
        "/U 10 Tf 100 0 Td (ba) Tj -50 0 Td (12 617) Tj -50 0 Td (45) Tj 0 -12 Td (120 20 a) Tj "
