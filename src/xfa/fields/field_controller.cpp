@@ -115,7 +115,7 @@ int CXFA_FieldController::RunCalculate() {
 
 // ---- Validations ----
 
-int CXFA_FieldController::RunValidate(bool is_asked_for) {
+int CXFA_FieldController::RunValidate(Missing missing) {
   CXFA_Node* const node = GetNode().FindChildByElement(XfaElement::kValidate);
   if (!node || GetNode().Is(XfaElement::kDraw)) return xfa::kNothingToRun;
   const CXFA_ValidateData validate(node);
@@ -141,12 +141,21 @@ int CXFA_FieldController::RunValidate(bool is_asked_for) {
   if (!is_opening) {
     format_result = CheckFormatTest(validate, is_old);
     if (!is_old) is_old = document.HasFlag(XfaDocument::kScriptsOfVersion27);
-    result |= CheckNullTest(validate, is_old, is_asked_for);
+    result |= CheckNullTest(validate, is_old, missing);
   }
   if (format_result == xfa::kScriptFailed) return format_result;
   if (result == xfa::kScriptDone && ObjectsToValue(value, is_formcalc))
     return CheckScriptTest(validate, is_old);
   return result;
+}
+
+int CXFA_FieldController::RecalculateAndValidate() {
+  view_.QueueValidate(*this);
+  view_.QueueCalculate(*this);
+  view_.QueueReaders(GetNode());
+  view_.RunCalculateQueue();
+  view_.RunValidateQueue();
+  return xfa::kScriptDone;
 }
 
 // A required field has a red border.
@@ -208,11 +217,17 @@ int CXFA_FieldController::CheckFormatTest(const CXFA_ValidateData& validate, boo
   return xfa::kScriptFailed;
 }
 
-int CXFA_FieldController::CheckNullTest(const CXFA_ValidateData& validate, bool is_old, bool is_asked_for) {
-  if (!GetRawValue().empty() || (IsNull() && WasNull() && !is_asked_for)) return xfa::kScriptDone;
+int CXFA_FieldController::CheckNullTest(const CXFA_ValidateData& validate, bool is_old, Missing missing) {
+  const bool was_never_filled = IsNull() && WasNull();
+  if (!GetRawValue().empty() || (was_never_filled && missing == Missing::kTellEmptied))
+    return xfa::kScriptDone;
   const XfaEnum test = validate.GetNullTest();
   CJXQ_WideString message = validate.GetTestMessage(u"nullTest").value_or(CJXQ_WideString());
   if (test != XfaEnum::kWarning && test != XfaEnum::kError) return xfa::kScriptDone;
+  if (missing == Missing::kGather) {
+    if (!message.empty()) view_.null_test_messages.push_back(std::move(message));
+    return xfa::kScriptFailed;
+  }
   if (message.empty() && is_old) return xfa::kScriptFailed;
   IXFA_AppProvider* const application = GetNode().GetDocument().GetFormNotify()->GetAppProvider();
   if (!application) return xfa::kNothingToRun;

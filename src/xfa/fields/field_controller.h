@@ -24,8 +24,12 @@ class CXFA_FieldController final : public CXFA_FieldData {
   int RunInitialCalculation();
   int RunCalculate();
 
-  // Only who asks for it hears of required fields that nobody has filled in yet.
-  int RunValidate(bool is_asked_for = false);
+  // Whether a required field that is empty says so: if it was emptied, also if nobody has filled it in yet,
+  // or only in the messages that the view gathers.
+  enum class Missing { kTellEmptied, kTellAll, kGather };
+  int RunValidate(Missing missing = Missing::kTellEmptied);
+  // For a value that was changed past the view.
+  int RecalculateAndValidate();
 
   // The user wants this value, whatever calculations and warnings say.
   void SetOverridden(bool overridden) { is_overridden_ = overridden; }
@@ -37,7 +41,7 @@ class CXFA_FieldController final : public CXFA_FieldData {
 
   xfa::Event MakeEvent(xfa::EventType type) const;
   int CheckFormatTest(const CXFA_ValidateData& validate, bool is_old);
-  int CheckNullTest(const CXFA_ValidateData& validate, bool is_old, bool is_asked_for);
+  int CheckNullTest(const CXFA_ValidateData& validate, bool is_old, Missing missing);
   int CheckScriptTest(const CXFA_ValidateData& validate, bool is_old);
   void Warn(CJXQ_WideString message, Severity severity, bool is_old);
   void MarkRequired();

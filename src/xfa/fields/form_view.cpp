@@ -92,7 +92,8 @@ int CXFA_FormDocView::RunEventOf(CXFA_Node& node, EventType type, CXFA_Node& tar
   if (!only_listens) {
     if (type == EventType::kCalculate) return GetController(node).RunCalculate();
     if (type == EventType::kInitCalculate) return GetController(node).RunInitialCalculation();
-    if (type == EventType::kValidate) return GetController(node).RunValidate(/*is_asked_for=*/true);
+    if (type == EventType::kValidate)
+      return GetController(node).RunValidate(CXFA_FieldController::Missing::kTellAll);
   }
   const auto activity = std::ranges::find(kActivities, type, &Activity::type);
   if (activity == std::end(kActivities)) return xfa::kNothingToRun;

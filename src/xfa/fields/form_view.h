@@ -39,6 +39,9 @@ class CXFA_FormDocView {
   // The calculations that read this node are due. For XfaNotifyHandler::OnValueChanged.
   void OnValueChanged(CXFA_Node& node);
 
+  // Of required fields that are empty, by the validations that gather them. Whoever shows them clears them.
+  std::vector<CJXQ_WideString> null_test_messages;
+
  protected:
   friend class CXFA_FieldController;
   virtual void RefreshWidgets(CXFA_FieldController&) {}  // its value was calculated

@@ -77,9 +77,12 @@ TEST(FormView, CalculationsFollowWhatTheyRead) {
   form.Type(u"b", u"5");
   EXPECT_EQ(form.Field(u"sum").GetRawValue(), u"8");
   EXPECT_EQ(form.Field(u"tax").GetRawValue(), u"4");
+  form.Field(u"b").SetValue(u"7", xfa::ValueKind::kRaw);  // of which nobody tells the view
+  form.Field(u"b").RecalculateAndValidate();
+  EXPECT_EQ(form.Field(u"tax").GetRawValue(), u"5");
   form.Field(u"sum").SetOverridden(true);
   form.Type(u"a", u"4");
-  EXPECT_EQ(form.Field(u"sum").GetRawValue(), u"8");
+  EXPECT_EQ(form.Field(u"sum").GetRawValue(), u"10");
 }
 
 TEST(FormView, CalculationsThatFeedEachOtherEnd) {
@@ -102,6 +105,23 @@ TEST(FormView, RequiredFieldsAreMarked) {
   const CXFA_Node* const edge =
       field.GetUiNode()->FindChildByElement(XfaElement::kBorder)->FindChildByElement(XfaElement::kEdge);
   EXPECT_EQ(CXFA_StrokeData(const_cast<CXFA_Node*>(edge)).GetStrokeColor(), 0xFFFF0000);
+}
+
+TEST(FormView, MessagesOfEmptyRequiredFieldsCanBeGathered) {
+  const auto field = [](const std::string& name, const std::string& test) {
+    return "<field name='" + name + "'>" + kText + "<validate nullTest='" + test +
+           "'><message><text name='nullTest'>" + name + " is missing</text></message></validate></field>";
+  };
+  CalculatingForm form(field("a", "error") + field("b", "warning") + field("c", "disabled"), {});
+  form.view.OpenForm();
+  const auto gather = [&](CJXQ_WideView name) {
+    return form.Field(name).RunValidate(CXFA_FieldController::Missing::kGather);
+  };
+  for (const CJXQ_WideView name : {u"a", u"b"}) EXPECT_EQ(gather(name), xfa::kScriptFailed);
+  EXPECT_EQ(gather(u"c"), xfa::kScriptDone);
+  form.Type(u"a", u"x");
+  EXPECT_EQ(gather(u"a"), xfa::kScriptDone);
+  EXPECT_EQ(form.view.null_test_messages, (std::vector<CJXQ_WideString>{u"a is missing", u"b is missing"}));
 }
 
 TEST(FormView, ValidationsTellOfAnObjection) {

@@ -46,11 +46,11 @@ CXFA_Node* ChildOf(const CXFA_Node* node, XfaElement element) {
   return node ? node->FindChildByElement(element) : nullptr;
 }
 
-void WriteColor(CXFA_Node* holder, xfa::Color color) {
+void WriteColor(CXFA_Node* holder, xfa::Color color, bool notify) {
   CXFA_Node* const node = holder ? holder->GetProperty(XfaElement::kColor) : nullptr;
   if (!node) return;
   const int red = color >> 16 & 0xFF, green = color >> 8 & 0xFF, blue = color & 0xFF;
-  node->WriteTextValue(XfaAttribute::kValue, CJXQ_WideString::Format(u"%d,%d,%d", red, green, blue));
+  node->WriteTextValue(XfaAttribute::kValue, CJXQ_WideString::Format(u"%d,%d,%d", red, green, blue), notify);
 }
 
 // The first text for the test, or for all of them.
@@ -150,7 +150,7 @@ xfa::Color CXFA_StrokeData::GetStrokeColor() const {
   return color ? xfa::ParseColor(color->GetTextOrEmpty(XfaAttribute::kValue)) : xfa::kBlack;
 }
 
-void CXFA_StrokeData::SetStrokeColor(xfa::Color color) { WriteColor(node_, color); }
+void CXFA_StrokeData::SetStrokeColor(xfa::Color color, bool notify) { WriteColor(node_, color, notify); }
 
 XfaMeasurement CXFA_StrokeData::GetThickness() const {
   if (node_) return node_->ReadMeasurementValue(XfaAttribute::kThickness).value_or(XfaMeasurement());
@@ -167,10 +167,27 @@ xfa::Color CXFA_FillData::GetFillColor(bool is_text) const {
   return value ? xfa::ParseColor(*value) : is_text ? xfa::kBlack : 0xFFFFFFFF;
 }
 
-void CXFA_FillData::SetFillColor(xfa::Color color) { WriteColor(node_, color); }
+void CXFA_FillData::SetFillColor(xfa::Color color, bool notify) { WriteColor(node_, color, notify); }
 
-void CXFA_FontData::SetFontColor(xfa::Color color) {
-  if (node_) WriteColor(node_->GetProperty(XfaElement::kFill), color);
+void CXFA_FontData::SetFontColor(xfa::Color color, bool notify) {
+  if (node_) WriteColor(node_->GetProperty(XfaElement::kFill), color, notify);
+}
+
+std::optional<CXFA_ImageData> CXFA_ImageData::GetImageOfValue(const CXFA_Node& value) {
+  if (!value.GetFirstChild()) return std::nullopt;
+  return CXFA_ImageData(*value.GetFirstChild(), true);
+}
+
+CJXQ_WideString CXFA_ImageData::GetImageHref() const {
+  return is_field_value_ ? node_.GetTextOrEmpty(XfaAttribute::kHref) : node_.GetAttributeTextByName(u"href");
+}
+
+void CXFA_ImageData::SetImageHref(CJXQ_WideView href) {
+  if (is_field_value_) {
+    node_.WriteTextValue(XfaAttribute::kHref, href);
+  } else {
+    node_.SetAttributeTextByName(u"href", href);
+  }
 }
 
 xfa::Color GetBoxFillColor(const CXFA_Node* box) {

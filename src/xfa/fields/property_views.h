@@ -78,7 +78,7 @@ class CXFA_StrokeData {
   explicit CXFA_StrokeData(CXFA_Node* node) : node_(node) {}
 
   xfa::Color GetStrokeColor() const;
-  void SetStrokeColor(xfa::Color color);
+  void SetStrokeColor(xfa::Color color, bool notify = false);
   XfaMeasurement GetThickness() const;
   void SetThickness(XfaMeasurement thickness);
 
@@ -91,7 +91,7 @@ class CXFA_FillData {
   explicit CXFA_FillData(CXFA_Node* node) : node_(node) {}
 
   xfa::Color GetFillColor(bool is_text) const;  // without one, text is black and a ground white
-  void SetFillColor(xfa::Color color);
+  void SetFillColor(xfa::Color color, bool notify = false);
 
  private:
   CXFA_Node* node_;
@@ -100,7 +100,7 @@ class CXFA_FillData {
 class CXFA_FontData {
  public:
   explicit CXFA_FontData(CXFA_Node* node) : node_(node) {}
-  void SetFontColor(xfa::Color color);
+  void SetFontColor(xfa::Color color, bool notify = false);
 
  private:
   CXFA_Node* node_;
@@ -113,9 +113,25 @@ class CXFA_SubmitData {
   XfaEnum GetSubmitFormat() const { return node_.GetEnumOrUnknown(XfaAttribute::kFormat); }
   CJXQ_WideString GetSubmitTarget() const { return node_.GetTextOrEmpty(XfaAttribute::kTarget); }
   CJXQ_WideString GetSubmitXdpContent() const { return node_.GetTextOrEmpty(XfaAttribute::kXdpContent); }
+  bool GetSubmitEmbedPdf() const { return node_.ReadBooleanValue(XfaAttribute::kEmbedPDF).value_or(false); }
 
  private:
   CXFA_Node& node_;
+};
+
+// Where a picture comes from.
+class CXFA_ImageData {
+ public:
+  // The image in the value of a field, or one that stands elsewhere.
+  CXFA_ImageData(CXFA_Node& node, bool is_field_value) : node_(node), is_field_value_(is_field_value) {}
+  static std::optional<CXFA_ImageData> GetImageOfValue(const CXFA_Node& value);
+
+  CJXQ_WideString GetImageHref() const;
+  void SetImageHref(CJXQ_WideView href);
+
+ private:
+  CXFA_Node& node_;
+  bool is_field_value_;
 };
 
 // The fill colour of a border or box.

@@ -2,9 +2,12 @@
 // point to the left, those behind it to the right.
 
 #include <algorithm>
+#include <charconv>
+#include <limits>
 #include <ranges>
 
 #include "base/ascii.h"
+#include "xfa/locale/decimal.h"
 #include "xfa/locale/picture.h"
 #include "xfa/locale/picture_parts.h"
 
@@ -541,6 +544,13 @@ std::optional<CJXQ_WideString> CJXQ_FormatString::FormatNumber(CJXQ_WideView val
   return NumberWriter(*parts, *number).Write();
 }
 
+std::optional<CJXQ_WideString> CJXQ_FormatString::FormatFloat(float value, CJXQ_WideView picture) const {
+  // The shortest text that is this number: 0.1, not 0.100000001.
+  char digits[std::numeric_limits<float>::max_exponent10 - std::numeric_limits<float>::min_exponent10 + 32];
+  const auto [end, error] = std::to_chars(digits, std::end(digits), value, std::chars_format::fixed);
+  return FormatNumber(CJXQ_WideString::FromLatin1({digits, end}), picture);
+}
+
 std::optional<CJXQ_WideString> CJXQ_FormatString::FormatPlainNumber(CJXQ_WideView value,
                                                                     CJXQ_WideView picture) const {
   const std::optional<DigitText> number = DigitText::Read(value);
@@ -554,4 +564,10 @@ std::optional<CJXQ_WideString> CJXQ_FormatString::ParseNumberToText(CJXQ_WideVie
   const std::optional<NumberPicture> parts = SplitNumberPicture(picture, locales_, default_locale_);
   if (text.empty() || !parts) return std::nullopt;
   return NumberReader(*parts).Read(text);
+}
+
+std::optional<float> CJXQ_FormatString::ParseNumberToFloat(CJXQ_WideView text, CJXQ_WideView picture) const {
+  const std::optional<CJXQ_WideString> number = ParseNumberToText(text, picture);
+  if (!number) return std::nullopt;
+  return static_cast<float>(CJXQ_DecimalNumber(*number).ToDouble());
 }

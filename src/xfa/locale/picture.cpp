@@ -142,3 +142,13 @@ CJXQ_WideString CJXQ_FormatString::ReadLocaleName(CJXQ_WideView picture) {
   }
   return {};
 }
+
+uint16_t CJXQ_FormatString::ReadLocaleId(CJXQ_WideView picture) {
+  unsigned id = 0;
+  for (const char16_t c : ReadLocaleName(picture)) {
+    const int digit = base::HexDigitValue(c);
+    if (digit < 0) break;
+    id = id << 4 | digit;
+  }
+  return static_cast<uint16_t>(id);
+}

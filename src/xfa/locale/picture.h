@@ -28,9 +28,11 @@ class CJXQ_FormatString {
   static std::vector<CJXQ_WideString> SplitPattern(CJXQ_WideView picture);  // at "|"
   static xfa::PictureCategory ClassifyPicture(CJXQ_WideView picture);
   static CJXQ_WideString ReadLocaleName(CJXQ_WideView picture);  // empty without one
+  static uint16_t ReadLocaleId(CJXQ_WideView picture);           // for "num(0407){z9}"; else 0
 
   std::optional<CJXQ_WideString> ParseTextValue(CJXQ_WideView text, CJXQ_WideView picture) const;
   std::optional<CJXQ_WideString> ParseNumberToText(CJXQ_WideView text, CJXQ_WideView picture) const;
+  std::optional<float> ParseNumberToFloat(CJXQ_WideView text, CJXQ_WideView picture) const;
   std::optional<CJXQ_CalendarTime> ParseDateTimeValue(CJXQ_WideView text, CJXQ_WideView picture,
                                                       xfa::DateTimeKind kind) const;
   bool MatchZeroText(CJXQ_WideView text, CJXQ_WideView picture) const;
@@ -38,11 +40,16 @@ class CJXQ_FormatString {
 
   std::optional<CJXQ_WideString> FormatTextValue(CJXQ_WideView value, CJXQ_WideView picture) const;
   std::optional<CJXQ_WideString> FormatNumber(CJXQ_WideView value, CJXQ_WideView picture) const;
+  std::optional<CJXQ_WideString> FormatFloat(float value, CJXQ_WideView picture) const;
   // Formats with the symbols of the picture's locale only, for a number that is too long for the picture.
   std::optional<CJXQ_WideString> FormatPlainNumber(CJXQ_WideView value, CJXQ_WideView picture) const;
   std::optional<CJXQ_WideString> FormatDateTimeValue(CJXQ_CalendarTime value, CJXQ_WideView picture) const;
   std::optional<CJXQ_WideString> FormatDateTimeTextAs(CJXQ_WideView value, CJXQ_WideView picture,
                                                       xfa::DateTimeKind kind) const;
+  // For a picture that says itself whether it is one of dates or of times.
+  std::optional<CJXQ_WideString> FormatDateTimeText(CJXQ_WideView value, CJXQ_WideView picture) const {
+    return FormatDateTimeTextAs(value, picture, xfa::DateTimeKind::kUnknown);
+  }
   CJXQ_WideString WriteZeroText(CJXQ_WideView picture) const;
   CJXQ_WideString WriteNullText(CJXQ_WideView picture) const;
 

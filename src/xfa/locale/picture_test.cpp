@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstdlib>
 #include <ctime>
 
@@ -71,6 +72,9 @@ TEST_F(Pictures, FormatNumbers) {
   for (const Case& c : cases)
     EXPECT_EQ(TextOr(format_.FormatNumber(c.value, c.picture)), c.text) << Utf8(c.picture);
   EXPECT_EQ(TextOr(format_.FormatPlainNumber(u"-1234567.5", u"99")), "-1,234,568");
+  EXPECT_EQ(TextOr(format_.FormatFloat(-0.1f, u"9.8")),
+            "-0.1");  // all digits, but none that a float makes up
+  EXPECT_EQ(TextOr(format_.FormatFloat(NAN, u"9.8")), "fails");
 }
 
 TEST_F(Pictures, ParseNumbers) {
@@ -95,6 +99,8 @@ TEST_F(Pictures, ParseNumbers) {
   };
   for (const Case& c : cases)
     EXPECT_EQ(TextOr(format_.ParseNumberToText(c.text, c.picture)), c.value) << Utf8(c.text);
+  EXPECT_EQ(format_.ParseNumberToFloat(u"(1,234.50)", u"(z,zz9.99)"), -1234.5f);
+  EXPECT_EQ(format_.ParseNumberToFloat(u"12345", u"99"), std::nullopt);
 }
 
 TEST_F(Pictures, FormatAndParseDates) {
@@ -123,6 +129,8 @@ TEST_F(Pictures, FormatAndParseDates) {
   for (const Case& c : dates)
     EXPECT_EQ(TextOr(format_.FormatDateTimeTextAs(c.value, c.picture, xfa::DateTimeKind::kDate)), c.text)
         << Utf8(c.picture);
+  EXPECT_EQ(TextOr(format_.FormatDateTimeText(u"13:05", u"time{h:MM A}")), "1:05 PM");
+  EXPECT_EQ(TextOr(format_.FormatDateTimeText(u"2024-03-01", u"D.M.")), "fails");  // of what?
 
   const Case typed[] = {
       {u"1999-12-31", u"date{MM/DD/YY}", "12/31/99"},
@@ -204,6 +212,7 @@ TEST_F(Pictures, AreClassified) {
                                                    {u"999-9999", kUnknown}})
     EXPECT_EQ(CJXQ_FormatString::ClassifyPicture(c.picture), c.category) << Utf8(c.picture);
   EXPECT_EQ(CJXQ_FormatString::SplitPattern(u"num{z9}|'a|b'|").size(), 3u);
+  EXPECT_EQ(CJXQ_FormatString::ReadLocaleId(u"'(1)'num(040c){z9}"), 0x40C);
 }
 
 // What a field shows must be read back as the same value, in every language.

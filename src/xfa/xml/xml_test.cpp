@@ -60,6 +60,14 @@ TEST(Xml, NestsOnlySoDeep) {
   EXPECT_FALSE(nested(base::limits::kMaxXmlDepth + 1));
 }
 
+TEST(Xml, InstructionsLoseOneItemOfTheirData) {
+  CFDE_XMLDoc document;
+  CFDE_XMLInstruction& instruction = document.CreateXmlInstruction(u"pi", u"k='v' a \"b c\" d");
+  for (const int index : {3, -1, 1}) instruction.RemoveData(index);
+  EXPECT_EQ(instruction.GetData(), (std::vector<CJXQ_WideString>{u"a", u"d"}));
+  EXPECT_EQ(instruction.GetPairs().GetString(u"k"), u"v");
+}
+
 TEST(Xml, WritesWhatReadersTakeBack) {
   CFDE_XMLDoc document;
   CFDE_XMLElement& element = document.CreateXmlElement(u"a");

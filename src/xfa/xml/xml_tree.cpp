@@ -293,6 +293,19 @@ std::vector<CJXQ_WideString> CFDE_XMLInstruction::GetData() const {
   return items;
 }
 
+void CFDE_XMLInstruction::RemoveData(int index) {
+  CJXQ_WideView rest = data_;
+  TakePairs(rest);
+  for (TrimDataFront(rest); index >= 0 && !rest.empty(); TrimDataFront(rest), --index) {
+    const size_t start = data_.size() - rest.size();
+    TakeDataItem(rest);
+    if (index > 0) continue;
+    TrimDataFront(rest);
+    data_.erase(start, data_.size() - rest.size() - start);
+    return;
+  }
+}
+
 void CFDE_XMLInstruction::AppendData(CJXQ_WideView item) {
   CJXQ_WideString text(item);
   text.Remove(u'"');  // nothing could say that it does not end the item

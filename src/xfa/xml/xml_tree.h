@@ -127,6 +127,7 @@ class CFDE_XMLInstruction final : public CFDE_XMLNode {
   XmlAttributes GetPairs() const;
   std::vector<CJXQ_WideString> GetData() const;
   void AppendData(CJXQ_WideView item);
+  void RemoveData(int index);  // of GetData
 
  private:
   CJXQ_WideString target_, data_;
