@@ -348,6 +348,12 @@ Affected FindAffected(CXFA_Node& node, bool by_script) {
       return part_of_parent(parent, false);
     case kComb:
       return part_of_parent(grandparent && grandparent->Is(kUi) ? grandparent : nullptr, false);
+    case kBorder:
+    case kEdge:
+    case kCorner:
+    case kFill:
+    case kColor:
+      return {&node, ContainerOf(node), false};
     case kKeep:
     case kBreak:
     case kBreakBefore:

@@ -113,8 +113,12 @@ class FormScripts : public testing::Test {
         </exclGroup>
         <subform name='Row'><occur max='3'/><field name='Amount'><value><integer/></value></field></subform>
         <draw name='Note'><value><text>hello</text></value></draw>
+        <field name='Day'><bind match='global'/><value><date/></value></field>
+        <subform name='Copy'><field name='Day'><bind match='global'><picture>date{DD.MM.YYYY}</picture></bind>
+          <value><date/></value></field></subform>
       </subform>)",
-      "<form1><Price>2.5</Price><Row><Amount>3</Amount></Row><Row><Amount>4</Amount></Row></form1>",
+      "<form1><Price>2.5</Price><Day>01.02.2024</Day><Row><Amount>3</Amount></Row><Row><Amount>4</Amount></"
+      "Row></form1>",
       {.scripts = [this](XfaDocument& form) { return CreateScriptContext(form, runtime_); },
        .merge = MakeDataMerge,
        .locales = MakeLocaleMgr}};
@@ -233,6 +237,23 @@ TEST_F(FormScripts, ChooseFromListsAndGroups) {
        "errorplease"},
   };
   ExpectResults(ScriptType::kJavaScript, cases);
+}
+
+TEST_F(FormScripts, WriteDatesAsTheDataHaveThem) {
+  const Case cases[] = {
+      {u"Day.rawValue = '2024-03-15'; /15.03.2024/.test(xfa.data.form1.Day.saveXML())", "true"},
+      {u"Day.value.date.value = '2024-03-16'; /16.03.2024/.test(xfa.data.form1.Day.saveXML())", "true"},
+      {u"Copy.Day.rawValue", "2024-03-16"},
+  };
+  ExpectResults(ScriptType::kJavaScript, cases);
+}
+
+TEST_F(FormScripts, ShowTheColoursThatTheyGive) {
+  for (const CJXQ_WideView script : {u"Colour.fillColor = '255,0,0'", u"Colour.fontColor = '255,0,0'",
+                                     u"Colour.border.fill.color.value = '0,0,255'"}) {
+    Run(ScriptType::kJavaScript, script, Node({u"form1"}));
+    EXPECT_THAT(form_.host.Take(), testing::Contains("changed color")) << Utf16ToUtf8String(script);
+  }
 }
 
 TEST_F(FormScripts, ReadAndWriteTheirEvent) {

@@ -14,6 +14,32 @@ namespace {
 
 double NumberOf(CJXQ_WideView text) { return CJXQ_DecimalNumber(text).ToDouble(); }
 
+// ---- Pictures for data ----
+
+bool HasDataPicture(CXFA_Node& field) {
+  const auto picture = FieldAccess(field)->GetPictureFor(ValueKind::kDataBinding);
+  return picture && !picture->empty();
+}
+
+// The first field bound to the data that has a picture for them.
+CXFA_Node* FindPictureSourceOfData(const CXFA_Node& data) {
+  for (CXFA_Node* const field : data.CollectBoundNodes()) {
+    if (!field->TestFlag(kNodeDetached) && HasDataPicture(*field)) return field;
+  }
+  return nullptr;
+}
+
+// The field whose picture a value of the form goes through on its way to the data: that which holds it, or
+// another one that shows the same data. May be null.
+CXFA_Node* FindPictureSource(CXFA_Node& node) {
+  CXFA_Node* field = &node;
+  while (field && !field->IsContainer()) field = field->GetParent();
+  if (!field || !field->Is(XfaElement::kField) || IsMultiSelectChoiceList(*field)) return nullptr;
+  if (HasDataPicture(*field)) return field;
+  const CXFA_Node* const data = field->GetBoundDataNode();
+  return data ? FindPictureSourceOfData(*data) : nullptr;
+}
+
 // ---- Fields ----
 
 int DigitsOf(CXFA_Node& number, XfaAttribute attribute) {
@@ -38,7 +64,7 @@ void SetFieldValue(CXFA_Node& field, Value value) {
   const Event* const event = field.GetDocument().GetScriptContext()->GetCurrentEvent();
   if (event && event->type == EventType::kLayoutReady && data->GetRawValue() == text) return;
   data->MarkNull(value.IsNull());
-  field.WriteContent(text, data->ApplyBindPicture(text), kByScript);
+  WriteByScript(field, text);
 }
 
 Value GetFieldValue(CXFA_Node& field) {
@@ -86,23 +112,6 @@ void SetDrawValue(CXFA_Node& draw, Value value) {
 }
 
 // ---- What holds a value ----
-
-// The field or draw whose value an element of the form is, so that its data get the value as they show it.
-CXFA_Node* FindPictureSource(CXFA_Node& node) {
-  for (CXFA_Node* above = node.GetParent(); above; above = above->GetParent()) {
-    if (above->IsContainer()) return above->Is(XfaElement::kField) ? above : nullptr;
-  }
-  return nullptr;
-}
-// Of data, the first field bound to it that has a picture for its data.
-CXFA_Node* FindPictureSourceOfData(CXFA_Node& data) {
-  for (CXFA_Node* const field : data.CollectBoundNodes()) {
-    if (field->TestFlag(kNodeDetached)) continue;
-    const auto picture = FieldAccess(*field)->GetPictureFor(ValueKind::kDataBinding);
-    if (picture && !picture->empty()) return field;
-  }
-  return nullptr;
-}
 
 void SetContent(CXFA_Node& node, Value value) { WriteByScript(node, FromValue<CJXQ_WideString>(value)); }
 
@@ -154,7 +163,8 @@ CXFA_StrokeData FirstEdgeOf(CXFA_Node& node) {
 
 CJXQ_WideString GetBorderColor(CXFA_Node& node) { return ColorText(FirstEdgeOf(node).GetStrokeColor()); }
 void SetBorderColor(CXFA_Node& node, CJXQ_WideString color) {
-  for (CXFA_Node* const edge : EdgesOf(node)) CXFA_StrokeData(edge).SetStrokeColor(ReadColorText(color));
+  for (CXFA_Node* const edge : EdgesOf(node))
+    CXFA_StrokeData(edge).SetStrokeColor(ReadColorText(color), true);
 }
 CJXQ_WideString GetBorderWidth(CXFA_Node& node) { return FirstEdgeOf(node).GetThickness().ToText(); }
 void SetBorderWidth(CXFA_Node& node, CJXQ_WideString width) {
@@ -170,7 +180,7 @@ CJXQ_WideString GetFillColor(CXFA_Node& node) {
   return ColorText(CXFA_FillData(FillOf(node)).GetFillColor(false));
 }
 void SetFillColor(CXFA_Node& node, CJXQ_WideString color) {
-  CXFA_FillData(FillOf(node)).SetFillColor(ReadColorText(color));
+  CXFA_FillData(FillOf(node)).SetFillColor(ReadColorText(color), true);
 }
 
 CJXQ_WideString GetFontColor(CXFA_Node& field) {
@@ -179,7 +189,7 @@ CJXQ_WideString GetFontColor(CXFA_Node& field) {
       CXFA_FillData(font ? font->FindChildByElement(XfaElement::kFill) : nullptr).GetFillColor(true));
 }
 void SetFontColor(CXFA_Node& field, CJXQ_WideString color) {
-  CXFA_FontData(field.GetProperty(XfaElement::kFont)).SetFontColor(ReadColorText(color));
+  CXFA_FontData(field.GetProperty(XfaElement::kFont)).SetFontColor(ReadColorText(color), true);
 }
 
 // ---- Checks ----
