@@ -24,6 +24,7 @@ class CXFA_PageManager final : public IXFA_PageManager {
   void PlaceContentItem(CXFA_ContentLayoutItem* item, LayoutResult status);
 
   void FinishLastPages();
+  bool IsFull() const { return choice_.IsFull(); }  // there will be no further page
   // Whether the template has asked for more pages, leaders and trailers than it got. To be asked before
   // CommitLayoutResult.
   bool HasRefused() const { return choice_.IsFull() || made_count_ > kMostMade; }

@@ -98,7 +98,7 @@ IXFA_DocLayout::Start CXFA_LayoutProcessor::BeginLayout(bool force) {
 LayoutResult CXFA_LayoutProcessor::LayOutArea() {
   // Content that is higher than every page would go from one to the next for ever.
   constexpr int kMaxIdleAreas = 8;
-  const bool is_stuck = idle_areas_ > kMaxIdleAreas || progress_ > kMaxAreas;
+  const bool is_stuck = idle_areas_ > kMaxIdleAreas || progress_ > kMaxAreas || pages_.IsFull();
   const float height = is_stuck ? xfa::kNoLimit : pages_.GetContentAreaHeight();
   const LayoutResult result = content_->Layout(!is_stuck, height, height);
   CXFA_ContentLayoutItem* const item = content_->TakeItem();

@@ -47,7 +47,7 @@ class PageChoice {
 
  private:
   // Far more pages than anybody would print; a template can ask for thousands of millions.
-  static constexpr int kMaxPages = 100'000;
+  static constexpr int kMaxPages = 20'000;
 
   struct Target {
     CXFA_Node* page = nullptr;

@@ -335,6 +335,23 @@ TEST(FormPages, PageSetsChooseTheirPages) {
   }
 }
 
+TEST(FormPages, OnlyFormsOfFarTooManyPagesAreCutShort) {
+  struct Case {
+    const char* height;
+    bool is_cut_short;
+  };
+  for (const Case& c : {Case{"400000", false}, Case{"9999999", true}}) {  // each page takes 80
+    SCOPED_TRACE(c.height);
+    LaidOutForm form(Top(Field("a", "w='50pt' h='" + std::string(c.height) + "pt'") + Field("end")));
+    const IXFA_DocLayout& layout = *form.document.EnsureLayoutProcessor();
+    EXPECT_EQ(layout.IsCutShort(), c.is_cut_short);
+    EXPECT_GE(layout.GetPageCount(), 5000);
+    CXFA_LayoutItem* const end = form.Find(u"form", {u"f", u"end"})->GetLayoutItem();
+    ASSERT_TRUE(end && end->GetPageOfItem());
+    EXPECT_EQ(end->GetPageOfItem()->IndexOfPage(), layout.GetPageCount() - 1);
+  }
+}
+
 TEST(FormPages, BookendsEndWhereTheyLeadBack) {
   const auto subform = [](const std::string& name, const std::string& bookend, const std::string& occur) {
     return "<subform name='" + name + "' id='" + name + "' layout='tb'>" + occur + "<bookend leader='#" +
