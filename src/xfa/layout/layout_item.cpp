@@ -3,6 +3,16 @@
 #include "xfa/model/document.h"
 #include "xfa/pages/layout_processor.h"
 
+namespace {
+
+bool StandsInArea(const CXFA_LayoutItem& item) {
+  CXFA_LayoutItem* above = item.GetParent();
+  while (above && !above->AsContainer()) above = above->GetParent();
+  return above;
+}
+
+}  // namespace
+
 void CXFA_LayoutItem::DetachChild(CXFA_LayoutItem& child) {
   if (child.parent_ == this) Unlink(child);
 }
@@ -61,6 +71,21 @@ void CXFA_ContentLayoutItem::UnlinkPiece() {
   if (previous_piece_) previous_piece_->next_piece_ = next_piece_;
   if (next_piece_) next_piece_->previous_piece_ = previous_piece_;
   previous_piece_ = next_piece_ = nullptr;
+  height_of_earlier_.reset();
+}
+
+// A field may go on over thousands of pages: only the pieces since the last known sum are added up.
+float CXFA_ContentLayoutItem::GetHeightOfEarlierPieces() const {
+  const CXFA_ContentLayoutItem* piece = this;
+  while (piece->previous_piece_ && !piece->height_of_earlier_) piece = piece->previous_piece_;
+  float height = piece->height_of_earlier_.value_or(0.0f);
+  bool is_final = true;
+  for (; piece != this; piece = piece->next_piece_) {
+    height += piece->box.height;
+    is_final = is_final && StandsInArea(*piece);
+    if (is_final) piece->next_piece_->height_of_earlier_ = height;
+  }
+  return height;
 }
 
 void CXFA_ContentLayoutItem::LinkAfter(CXFA_ContentLayoutItem& other) {

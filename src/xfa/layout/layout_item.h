@@ -2,6 +2,8 @@
 
 // The boxes of a form that has been laid out. Lengths are points, y grows downwards.
 
+#include <optional>
+
 #include "base/geometry.h"
 #include "pdf/sdk/xfa_engine.h"
 #include "xfa/fwd.h"
@@ -82,6 +84,8 @@ class CXFA_ContentLayoutItem : public CXFA_LayoutItem {
   CXFA_ContentLayoutItem* GetLastPiece();
   void LinkAfter(CXFA_ContentLayoutItem& other);  // `other` becomes the next piece
   void UnlinkPiece();
+  // While a layout runs.
+  float GetHeightOfEarlierPieces() const;
 
   // The rectangle is relative to the parent, or to the page.
   xfa::Box GetItemRect(bool relative) const;
@@ -89,4 +93,6 @@ class CXFA_ContentLayoutItem : public CXFA_LayoutItem {
  private:
   CXFA_ContentLayoutItem* previous_piece_ = nullptr;
   CXFA_ContentLayoutItem* next_piece_ = nullptr;
+  // Known once all of them stand on their pages, where their heights stay.
+  mutable std::optional<float> height_of_earlier_;
 };

@@ -23,22 +23,13 @@ bool IsReadOnlyText(CXFA_Node& node) {
          CXFA_FieldData(node).GetUiElement() == XfaElement::kTextEdit;
 }
 
-int PieceIndex(const CXFA_ContentLayoutItem& item) {
-  int index = 0;
-  for (const CXFA_ContentLayoutItem* piece = item.GetPreviousPiece(); piece;
-       piece = piece->GetPreviousPiece())
-    ++index;
-  return index;
-}
-
 bool IsLeaf(const CXFA_Node& node) { return node.Is(XfaElement::kField) || node.Is(XfaElement::kDraw); }
 
 // A cell is as high as its row.
 bool IsCell(const CXFA_Node& node) { return node.GetParent() && xfa::IsRowLayout(*node.GetParent()); }
 
 xfa::SplitPosition FindPositionInLeaf(const CXFA_ContentLayoutItem& item, float height) {
-  CXFA_Node& node = item.GetFormNode();
-  return node.GetDocument().GetFormNotify()->FindSplitPosition(node, PieceIndex(item), height);
+  return item.GetFormNode().GetDocument().GetFormNotify()->FindSplitPosition(item, height);
 }
 
 // Whether a cut there goes through a line, or parts lines, fields or pictures. Else it parts them from free

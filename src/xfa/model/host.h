@@ -68,7 +68,7 @@ class XfaNotifyHandler {
     return {width.value_or(0.0f), height.value_or(0.0f)};
   }
   // Returns where a piece of a field or draw may be cut, at or above `height`.
-  virtual xfa::SplitPosition FindSplitPosition(CXFA_Node&, int /*piece*/, float height) {
+  virtual xfa::SplitPosition FindSplitPosition(const CXFA_ContentLayoutItem& /*piece*/, float height) {
     return {.height = height};
   }
 

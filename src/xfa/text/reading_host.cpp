@@ -12,17 +12,14 @@ Size ReadingHost::MeasureField(CXFA_Node& node, std::optional<float> width, std:
   return measure_.MeasureField(node, width, height);
 }
 
-SplitPosition ReadingHost::FindSplitPosition(CXFA_Node& node, int piece, float height) {
-  CXFA_LayoutItem* const item = node.GetLayoutItem();
-  const CXFA_ContentLayoutItem* part = item ? item->AsContent() : nullptr;
-  Size size;
-  float above = 0;  // of the field, on earlier pages
-  for (int i = 0; part; part = part->GetNextPiece(), ++i) {
+SplitPosition ReadingHost::FindSplitPosition(const CXFA_ContentLayoutItem& piece, float height) {
+  const float above = piece.GetHeightOfEarlierPieces();
+  Size size{.width = piece.box.width, .height = above};  // of the whole field
+  for (const CXFA_ContentLayoutItem* part = &piece; part; part = part->GetNextPiece()) {
     size.width = part->box.width;
     size.height += part->box.height;
-    if (i < piece) above += part->box.height;
   }
-  return measure_.FindSplitPosition(node, size, above, height);
+  return measure_.FindSplitPosition(piece.GetFormNode(), size, above, height);
 }
 
 }  // namespace xfa

@@ -13,7 +13,7 @@ class ReadingHost : public XfaNotifyHandler {
 
   CXFA_ContentLayoutItem* CreateLayoutItem(CXFA_Node& node) override;
   Size MeasureField(CXFA_Node& node, std::optional<float> width, std::optional<float> height) override;
-  SplitPosition FindSplitPosition(CXFA_Node& node, int piece, float height) override;
+  SplitPosition FindSplitPosition(const CXFA_ContentLayoutItem& piece, float height) override;
 
   FieldMeasure& GetMeasure() { return measure_; }
 
