@@ -158,6 +158,49 @@ TEST(SectionController, AClickThroughAFrameMeansTheTextBehindIt) {
   }
 }
 
+TEST(SectionController, AClickBesideATextInATableCellTypesIntoIt) {
+  struct Case {
+    const char* what;
+    std::string rules;
+    CJXQ_PointF at;
+    std::u16string text;
+  };
+  const std::string level = "10 20 m 190 20 l S 10 80 m 190 80 l S 10 140 m 190 140 l S ";
+  const std::string upright = "10 20 m 10 140 l S 100 20 m 100 140 l S 190 20 m 190 140 l S ";
+  const Case cases[] = {
+      {"right of the text", level + upright, {90, 105}, u"one!|two|three|four|"},
+      {"below the text, across the rule from another", level + upright, {120, 85}, u"one|two!|three|four|"},
+      {"rules between the rows only", level, {90, 45}, u"one|two|three!|four|"},
+      {"outside the table", level + upright, {90, 180}, u"one|two|three|four|"},
+      {"a frame around all", "10 20 180 120 re S ", {90, 105}, u"one|two|three|four|"},
+  };
+  for (const int rotate : {0, 90}) {
+    for (const Case& c : cases) {
+      SCOPED_TRACE(std::string(c.what) + ", turned by " + std::to_string(rotate));
+      test::PdfBuilder pdf;
+      const std::string font =
+          pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>");
+      const std::string turn = rotate ? "0 1 -1 0 200 0 cm " : "";
+      pdf.AddPage(turn + c.rules +
+                      "BT /F 10 Tf 14 120 Td (one) Tj ET BT /F 10 Tf 104 120 Td (two) Tj ET "
+                      "BT /F 10 Tf 14 60 Td (three) Tj ET BT /F 10 Tf 104 60 Td (four) Tj ET",
+                  "/Rotate " + std::to_string(rotate) + "/Resources<</Font<</F " + font + ">>>>");
+      SectionSession session(pdf.Build());
+      session.Click(rotate ? CJXQ_PointF{200 - c.at.y, c.at.x} : c.at);
+      if (session.controller.GetFocusEdit()) {
+        session.controller.OnKeyDown(&session.view, pdf::key::kEnd, 0, {});
+        session.controller.OnChar(&session.view, U'!', 0);
+        session.controller.OnPointer(&session.view, {pdf::PointerKind::LeftDown, {2, 2}});
+      }
+      std::u16string texts;
+      for (const auto& object : session.page().GetObjects()) {
+        if (object->IsText()) texts += std::u16string(object->AsText()->GetUnicodeText()) + u"|";
+      }
+      EXPECT_EQ(Utf16ToUtf8String(texts), Utf16ToUtf8String(c.text));
+    }
+  }
+}
+
 TEST(SectionController, AFrameStaysOnThePage) {
   SectionSession session;
   session.Click({90, 84});
