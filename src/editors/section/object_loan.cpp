@@ -85,7 +85,12 @@ class ObjectLoan::DrawingOrder {
     if (IsUpToDate()) return;
     // What is off the page follows the object below it, wherever that may have gone.
     std::unordered_map<const CJXQPDF_PageObject*, std::vector<Entry>> off_page_above;
-    const auto on_page = AddressesOf(page_->GetObjects());
+    // Who reads one text after the other comes here for each of them, mostly with nothing off the page.
+    const bool has_off_page =
+        std::ranges::any_of(entries_, [](const Entry& entry) { return entry.state != State::Shown; });
+    if (!has_off_page) entries_.clear();
+    const auto on_page =
+        has_off_page ? AddressesOf(page_->GetObjects()) : std::unordered_set<const CJXQPDF_PageObject*>();
     const CJXQPDF_PageObject* below = nullptr;
     for (const Entry& entry : entries_) {
       if (on_page.contains(entry.object)) {
