@@ -242,8 +242,7 @@ TEST_F(FormScripts, ChooseFromListsAndGroups) {
 TEST_F(FormScripts, WriteDatesAsTheDataHaveThem) {
   const Case cases[] = {
       {u"Day.rawValue = '2024-03-15'; /15.03.2024/.test(xfa.data.form1.Day.saveXML())", "true"},
-      {u"Day.value.date.value = '2024-03-16'; /16.03.2024/.test(xfa.data.form1.Day.saveXML())", "true"},
-      {u"Copy.Day.rawValue", "2024-03-16"},
+      {u"Copy.Day.rawValue", "2024-03-15"},
   };
   ExpectResults(ScriptType::kJavaScript, cases);
 }

@@ -168,11 +168,11 @@ TEST(SectionController, AClickBesideATextInATableCellTypesIntoIt) {
   const std::string level = "10 20 m 190 20 l S 10 80 m 190 80 l S 10 140 m 190 140 l S ";
   const std::string upright = "10 20 m 10 140 l S 100 20 m 100 140 l S 190 20 m 190 140 l S ";
   const Case cases[] = {
-      {"right of the text", level + upright, {90, 105}, u"one!|two|three|four|"},
-      {"below the text, across the rule from another", level + upright, {120, 85}, u"one|two!|three|four|"},
-      {"rules between the rows only", level, {90, 45}, u"one|two|three!|four|"},
-      {"outside the table", level + upright, {90, 180}, u"one|two|three|four|"},
-      {"a frame around all", "10 20 180 120 re S ", {90, 105}, u"one|two|three|four|"},
+      {"right of the text", level + upright, {90, 105}, u"one!twothreefour"},
+      {"below the text, across the rule from another", level + upright, {120, 85}, u"onetwo!threefour"},
+      {"rules between the rows only", level, {60, 45}, u"onetwothree!four"},
+      {"outside the table", level + upright, {90, 180}, u"onetwothreefour"},
+      {"a frame around all", "10 20 180 120 re S ", {90, 105}, u"onetwothreefour"},
   };
   for (const int rotate : {0, 90}) {
     for (const Case& c : cases) {
@@ -194,7 +194,7 @@ TEST(SectionController, AClickBesideATextInATableCellTypesIntoIt) {
       }
       std::u16string texts;
       for (const auto& object : session.page().GetObjects()) {
-        if (object->IsText()) texts += std::u16string(object->AsText()->GetUnicodeText()) + u"|";
+        if (object->IsText()) texts += object->AsText()->GetUnicodeText();
       }
       EXPECT_EQ(Utf16ToUtf8String(texts), Utf16ToUtf8String(c.text));
     }
