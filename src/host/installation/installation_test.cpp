@@ -62,4 +62,44 @@ TEST(Installation, GivesAnotherProgramAllThatItNeeds) {
             "page 1: turn 90° counter-clockwise\n1 page needs turning\n");
 }
 
+TEST(Installation, LetsAnotherProgramCallTheEngine) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "the other program would need the sanitizer";
+#endif
+  const test::ScratchFolder folder;
+  std::string content = "1 0 0 rg 150 10 30 20 re f BT /M 10 Tf 20 40 Td (below the table) Tj ET ";
+  for (const std::string line : {"20 100 m 180 100", "20 130 m 180 130", "20 160 m 180 160",
+                                 "20 100 m 20 160", "100 100 m 100 160", "180 100 m 180 160"})
+    content += line + " l S ";
+  for (const std::string cell :
+       {"30 140 Td (North)", "110 140 Td (12)", "30 110 Td (South)", "110 110 Td (15)"})
+    content += "BT /M 10 Tf " + cell + " Tj ET ";
+  test::PdfBuilder pdf;
+  pdf.AddPage(content,
+              "/MediaBox[0 0 200 200]/Resources<</Font<</M<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>");
+  test::WriteFile(folder.Path("table.pdf"), pdf.Build());
+  const auto run = [&](const std::string& command) {
+    return test::RunCommand("exec 2>&1; cd " + folder.Path("") + " && " + command);
+  };
+
+  const std::string install = "cmake --install " + test::BuiltFile("..") + " --prefix prefix";
+  const test::CommandResult built = run(install + " && " + install + " --component engine && cmake -S " +
+                                        (test::SourceRoot() / "examples").string() +
+                                        " -B example -G Ninja -DCMAKE_PREFIX_PATH=$PWD/prefix && "
+                                        "cmake --build example --target engine_tour");
+  ASSERT_EQ(built.status, 0) << built.output;
+  const test::CommandResult tour = run("example/engine_tour table.pdf 78 35 115 55");
+  EXPECT_EQ(tour.status, 0);
+  const std::string parts[] = {"  area #FF0000 from (150, 170) to (180, 190)\n",
+                               "  15 glyphs of size 10\n",
+                               "selected: table\n",
+                               " wide, starts at 80\n",
+                               "content: " + std::to_string(content.size()) + " bytes in ",
+                               "table of 2 rows:\n",
+                               ">South</span>"};
+  for (const std::string& part : parts) {
+    EXPECT_NE(tour.output.find(part), std::string::npos) << part << "\n" << tour.output;
+  }
+}
+
 }  // namespace

@@ -1,0 +1,137 @@
+// Shows how a program uses the engine itself: it draws a page on a device of its own, selects text, finds
+// tables and decodes a stream piece by piece.
+
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+#include <string>
+
+#include "base/file_stream.h"
+#include "base/utf8.h"
+#include "editors/section_merge/section_merge.h"
+#include "graphics/device/render_device.h"
+#include "graphics/device/render_device_driver.h"
+#include "graphics/raster/path_data.h"
+#include "host/own_host.h"
+#include "pdf/core/file/file_parser.h"
+#include "pdf/core/filters/data_filter.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/page/page.h"
+#include "pdf/render/page/render_context.h"
+#include "pdf/render/text/device_text.h"
+#include "pdf/text/text_page.h"
+
+namespace {
+
+// A device that lists what is drawn. A real one would pass it on to a printer or a window, and would also
+// clip.
+class ListingDriver final : public IJXQ_RenderDeviceDriver {
+ public:
+  ListingDriver(int width, int height) : width_(width), height_(height) {}
+
+  int GetDeviceCaps(pdf::DeviceCap cap) const override {
+    switch (cap) {
+      case pdf::DeviceCap::Class:
+        return pdf::kDisplayDevice;
+      case pdf::DeviceCap::Width:
+        return width_;
+      case pdf::DeviceCap::Height:
+        return height_;
+      case pdf::DeviceCap::BitsPerPixel:
+        return 32;
+      default:
+        return 0;  // no transparency, no blending: the engine brings such parts as opaque pictures
+    }
+  }
+  void SaveState() override {}
+  void RestoreState(bool) override {}
+  bool ClipToFilledPath(const CJXQ_PathData&, const CJXQ_Matrix*, pdf::FillMode) override { return true; }
+
+  bool DrawPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, const CJXQ_StrokeStyleData* style,
+                pdf::PaintColor fill_color, pdf::PaintColor stroke_color, pdf::FillMode, BlendType) override {
+    CJXQ_FloatRect box = path.GetBoundingBox();
+    if (matrix) box.Transform(*matrix);
+    std::printf("  %s #%06X from (%.0f, %.0f) to (%.0f, %.0f)\n", style ? "line" : "area",
+                (style ? stroke_color : fill_color).word & 0xFFFFFF, box.left, box.bottom, box.right,
+                box.top);
+    return true;
+  }
+  bool DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top, pdf::PaintColor, BlendType) override {
+    std::printf("  picture of %d x %d pixels at (%d, %d)\n", bitmap.width(), bitmap.height(), left, top);
+    return true;
+  }
+  bool DrawStretchedBitmap(const CJXQ_DIBSource&, int left, int top, int width, int height, pdf::PaintColor,
+                           pdf::ScaleOptions, BlendType) override {
+    std::printf("  picture stretched to %d x %d pixels at (%d, %d)\n", width, height, left, top);
+    return true;
+  }
+  bool DrawDeviceText(std::span<const pdf::PositionedGlyph> glyphs, float font_size, const CJXQ_Matrix&,
+                      pdf::PaintColor) override {
+    std::printf("  %zu glyphs of size %.0f\n", glyphs.size(), font_size);
+    return true;
+  }
+
+ private:
+  const int width_, height_;
+};
+
+void Draw(CJXQPDF_Page& page) {
+  const int width = static_cast<int>(page.GetPageWidth()), height = static_cast<int>(page.GetPageHeight());
+  CJXQ_RenderDevice device;
+  if (!device.SetDeviceDriver(std::make_unique<ListingDriver>(width, height))) return;
+  std::puts("drawn:");
+  CJXQPDF_RenderContext(page).AppendLayerAndRender(device, page, page.GetDisplayMatrix(0, 0, width, height));
+}
+
+// The rectangle is in the page's own units, whose y grows upwards.
+void SelectText(CJXQPDF_Page& page, const CJXQ_FloatRect& rect) {
+  CJXQPDF_TextPage text(&page);
+  text.ExtractPage();
+  const pdf::CharRange range = text.CountCharsCenteredInRect(rect);
+  std::printf("selected: %s\n", Utf16ToUtf8String(text.GetRangeText(range.start, range.count)).c_str());
+  for (const pdf::SelectionRect& line : text.GetRangeRects(range.start, range.count))
+    std::printf("  %.0f wide, starts at %.0f\n", line.rect.Width(), line.rect.left);
+}
+
+void ExportTables(CJXQPDF_Page& page) {
+  CPDFSDK_LrSectionMerge merge;
+  merge.SetMergeOption(&page);
+  merge.Merge(&page, pdf::merge_mode::kTables);
+  for (const LayoutTableHtml& table : merge.TakeTableLayouts())
+    std::printf("table of %zu rows:\n%s\n", table.table.rows.size(), Utf16ToUtf8String(table.html).c_str());
+}
+
+// Needs little memory, however large the stream is.
+void DecodeContent(const CJXQPDF_Page& page) {
+  const CJXQPDF_Stream* const stream = page.GetDict()->GetStreamFor("Contents");
+  if (!stream) return;  // it may also be an array of streams
+  const std::unique_ptr<CJXQPDF_StreamFilter> filter = CreateStreamFilter(*stream, /*raw=*/false);
+  uint8_t block[64];
+  size_t total = 0, pieces = 0;
+  while (const size_t size = filter->ReadBlock(block)) total += size, ++pieces;
+  std::printf("content: %zu bytes in %zu pieces\n", total, pieces);
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  if (count != 6) return std::fputs("usage: engine_tour FILE.pdf LEFT BOTTOM RIGHT TOP\n", stderr), 2;
+  host::InstallOwnHost();  // codecs and fonts; an application may bring its own
+
+  CJXQPDF_Parser parser;
+  const std::shared_ptr<IJXQ_FileRead> file = CreateFileReadFromPath(words[1]);
+  if (!file || parser.StartParse(file) != pdf::ParseStatus::Success)
+    return std::fprintf(stderr, "%s: cannot be opened\n", words[1]), 1;
+  CJXQPDF_Document& document = *parser.GetDocument();
+  CJXQPDF_Dictionary* const dictionary = document.GetPage(0);
+  if (!dictionary) return std::fprintf(stderr, "%s: has no page\n", words[1]), 1;
+
+  CJXQPDF_Page page;
+  page.Load(&document, dictionary);
+  page.ParseContent();
+  Draw(page);
+  const auto number = [&](int index) { return std::strtof(words[index], nullptr); };
+  SelectText(page, CJXQ_FloatRect::FromCorners(number(2), number(3), number(4), number(5)));
+  DecodeContent(page);
+  ExportTables(page);  // last: it may cut text objects where a cell ends
+}
