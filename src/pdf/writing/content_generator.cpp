@@ -114,9 +114,7 @@ class FormsOfOtherPages {
 class FormUpdates {
  public:
   FormUpdates(CJXQPDF_Document& document, const CJXQPDF_PageObjects& owner)
-      : document_(document), owner_(owner), session_(document) {
-    AddUsesOf(owner);
-  }
+      : document_(document), owner_(owner), session_(document) {}
 
   bool AddChangedFormsOf(const CJXQPDF_PageObjects& owner) {
     for (const auto& object : owner.GetObjects()) {
@@ -152,8 +150,34 @@ class FormUpdates {
     CJXQPDF_Form* form;
     base::Bytes data;
   };
-  // Where the owner shows one form, and what its objects are there, as far as that was asked.
-  using Uses = std::unordered_map<const CJXQPDF_FormObject*, std::optional<size_t>>;
+  // Where the owner shows one form, and what its objects are there. Thousands of uses may have to be
+  // compared.
+  class Uses {
+   public:
+    void Add(const CJXQPDF_FormObject& use) { unasked_.push_back(&use); }
+    void Set(const CJXQPDF_FormObject& use, size_t objects) {
+      Remove(use);
+      objects_[&use] = objects;
+      ++counts_[objects];
+    }
+    void Remove(const CJXQPDF_FormObject& use) {
+      const auto known = objects_.extract(&use);
+      if (known && --counts_[known.mapped()] == 0) counts_.erase(known.mapped());
+    }
+    size_t ObjectsOf(const CJXQPDF_FormObject& use) const { return objects_.at(&use); }
+    template <class Fingerprint>
+    bool AreAlike(Fingerprint fingerprint_of) {
+      for (const CJXQPDF_FormObject* const use : std::exchange(unasked_, {})) {
+        if (!objects_.contains(use)) Set(*use, fingerprint_of(*use->form));
+      }
+      return counts_.size() == 1;
+    }
+
+   private:
+    std::vector<const CJXQPDF_FormObject*> unasked_;
+    std::unordered_map<const CJXQPDF_FormObject*, size_t> objects_;
+    std::unordered_map<size_t, int> counts_;
+  };
 
   static bool IsWritableForm(const CJXQPDF_PageObject& object) {
     return object.IsForm() && object.GetSourceStream() && object.AsForm()->form->GetDocument();
@@ -162,7 +186,7 @@ class FormUpdates {
   void AddUsesOf(const CJXQPDF_PageObjects& owner) {
     for (const auto& object : owner.GetObjects()) {
       if (!IsWritableForm(*object)) continue;
-      uses_[object->GetSourceStream()].try_emplace(object->AsForm());
+      uses_[object->GetSourceStream()].Add(*object->AsForm());
       AddUsesOf(*object->AsForm()->form);
     }
   }
@@ -195,24 +219,23 @@ class FormUpdates {
       form.stored_fingerprint = FingerprintOf(stored) ^ data;
     }
     const size_t objects = FingerprintOf(form);
-    uses_[form.GetFormStream()][&shown] = objects;
+    uses_[form.GetFormStream()].Set(shown, objects);
     return (objects ^ data) != form.stored_fingerprint;
   }
 
   // Gives a changed form a stream of its own if the present one is also shown elsewhere with other objects.
   void LeaveToOthers(CJXQPDF_FormObject& shown) {
+    if (!of_other_pages_) {  // the first form that has changed
+      of_other_pages_.emplace(document_, owner_.GetDict());
+      AddUsesOf(owner_);
+    }
     CJXQPDF_Stream& shared = *shown.GetSourceStream();
     Uses& uses = uses_[&shared];
-    const size_t objects = *uses[&shown];
-    const bool differs = std::ranges::any_of(uses, [&](auto& use) {
-      if (!use.second) use.second = FingerprintOf(*use.first->form);
-      return use.second != objects;
-    });
-    if (!of_other_pages_) of_other_pages_.emplace(document_, owner_.GetDict());
-    if (!differs && !of_other_pages_->Contains(shared)) return;
-    CJXQPDF_Stream*& own = copies_[{&shared, objects}];
+    const bool are_alike = uses.AreAlike([this](CJXQPDF_Form& form) { return FingerprintOf(form); });
+    if (are_alike && !of_other_pages_->Contains(shared)) return;
+    CJXQPDF_Stream*& own = copies_[{&shared, uses.ObjectsOf(shown)}];
     if (!own) own = static_cast<CJXQPDF_Stream*>(document_.AddIndirectObject(shared.Clone()));
-    uses.erase(&shown);
+    uses.Remove(shown);
     pdf::RebindForm(shown, *own);
   }
 
