@@ -324,6 +324,7 @@ OrderedTexts OrderTextObjects(CJXQPDF_Page& page, const CJXQ_Matrix& turn, bool 
   OrderedTexts texts{{}, merge.BuildTextPageBoxTable()};
   for (const auto& attr : merge.GetOrderedTextObjects()) {
     const PlacedText text{attr->object, attr->parent_matrix * turn};
+    // Those without a box, such as joiners, are known as twins here only.
     if (!texts.objects.empty() && IsDuplicateTextObject(texts.objects.back(), text)) texts.objects.pop_back();
     texts.objects.push_back(text);
   }
