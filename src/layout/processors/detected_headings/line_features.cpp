@@ -67,7 +67,8 @@ class LineReader {
     const bool is_bold = fonts.IsBoldFont(object, StyleBy::kName) ||
                          fonts.IsBoldFont(object, StyleBy::kFontData) || is_unified;
     // A dash may come from another font, and word processors number bold titles in plain type.
-    const bool is_number = std::ranges::all_of(line_.text + text.GetText(), kNumbers);
+    const bool is_number =
+        std::ranges::all_of(text.GetText(), kNumbers) && std::ranges::all_of(line_.text, kNumbers);
     if (is_bold || !(is_number || std::ranges::all_of(text.GetText(), kDashes)))
       (is_bold ? line_.some_bold : line_.all_bold) = is_bold;
 
