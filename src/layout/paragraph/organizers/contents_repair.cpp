@@ -403,6 +403,13 @@ bool HangsBehindLetter(const Block& block, CJXQDFLR_IntRange lines) {
                      });
 }
 
+// "b)" or "iii.".
+bool HasLetterLabel(const Line& line) {
+  const std::u16string_view text = line.text;
+  const size_t mark = text.find_first_of(u".)");
+  return mark != text.npos && (mark == 1 || ParseRomanNumeral(text.substr(0, mark)));
+}
+
 // "3." between other text, where the block or the page has "2." or "4." as well. What ends no sentence is
 // rather a heading, unless it belongs to a list. What begins with an asterisk is a note, and what begins with
 // "§" the title of a law's section. Rows with columns go on with no item.
@@ -416,8 +423,7 @@ bool IsCounted(const Block& block, const RecordTable& records, const CJXQDFLR_TB
   for (int i = item.lines.begin + 1; i < item.lines.end; ++i) {
     if (block.lines[i]->has_column_gaps) return false;
   }
-  const bool is_letter = base::MajorClassOf(line.FirstChar()) == base::MajorClass::Letter;
-  if (is_letter && (line.text.size() < 2 || !IsOneOf(line.text[1], U".)"))) return false;
+  if (base::MajorClassOf(line.FirstChar()) == base::MajorClass::Letter && !HasLetterLabel(line)) return false;
   const CJXQDFLR_TBPRecord* whole =
       records.LongestFrom(item.lines.begin, [](const auto& record) { return record.TypeCode() == kList; });
   if (whole == &item && !IsLargerThanTextBelow(block, item.lines) &&
