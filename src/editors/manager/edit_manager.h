@@ -27,6 +27,10 @@
 
 class CJXQPDF_EditFormatState;
 
+namespace layout {
+struct PublisherNotice;
+}
+
 namespace editors {
 
 class PageSession;
@@ -143,6 +147,10 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // ---- The life of a page ----
   // Makes the handles of a page, unless they were made before. Every event of a page begins with this.
   void OpenPage(CPDFSDK_ViewPage& page);
+  // By which the watermarks of a journal are known on pages that are opened from now on. It must outlive the
+  // manager; null for none.
+  void SetPublisherNotice(const layout::PublisherNotice* notice) { publisher_notice_ = notice; }
+  const layout::PublisherNotice* GetPublisherNotice() const { return publisher_notice_; }
   // Returns whether a path is an underline or the like, which is edited with its text.
   bool IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const;
   // Writes the content of all edited pages. Must be called before pages are saved, printed or read.
@@ -249,6 +257,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
 
   std::weak_ptr<Handle> focus_, hover_;
   editors::FrameMode frame_mode_ = editors::FrameMode::All;
+  const layout::PublisherNotice* publisher_notice_ = nullptr;
   bool clip_editing_ = false;
   int scopes_ = 0;
   std::set<CPDFSDK_ViewPage*> stale_frames_;  // shown anew at the end of the event

@@ -59,7 +59,7 @@ std::vector<MergeSectionRecord> PageSession::FindTexts(CPDFSDK_ViewPage& page) {
       }
     }
   };
-  PageTexts texts = FindPageTexts(*page.PageViewGetPDFPage());
+  PageTexts texts = FindPageTexts(*page.PageViewGetPDFPage(), manager_.GetPublisherNotice());
   keep_decorations(texts.blocks);
   for (const MergeSectionRecord& table : texts.tables) {
     for (const auto& row : table.rows) {

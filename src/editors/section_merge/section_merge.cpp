@@ -185,9 +185,10 @@ std::vector<TextBoxBlock> PageTexts::TakeAllBlocks() {
   return all;
 }
 
-PageTexts FindPageTexts(CJXQPDF_Page& page) {
+PageTexts FindPageTexts(CJXQPDF_Page& page, const layout::PublisherNotice* notice) {
   constexpr uint32_t kMode = pdf::merge_mode::kBlocks;
   CPDFSDK_SectionMergeProxy sections(MergeKind::Sections);
+  sections.SetPublisherNotice(notice);
   if (sections.Merge(&page, kMode)) {
     for (TextBoxBlock& block : sections.GetBlocks()) {
       const bool is_pair = block.lines.size() == 2 && block.flags == 0;

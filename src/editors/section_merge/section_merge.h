@@ -83,6 +83,6 @@ struct PageTexts {
 
 // Returns the paragraphs of a page, the same for all editing tools: those of the layout engine, or, where it
 // fails, what geometry tells.
-PageTexts FindPageTexts(CJXQPDF_Page& page);
+PageTexts FindPageTexts(CJXQPDF_Page& page, const layout::PublisherNotice* notice = nullptr);
 
 }  // namespace editors
