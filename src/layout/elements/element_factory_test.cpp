@@ -94,6 +94,10 @@ TEST(RecognisedParts, TheirBandRunsAlongTheRow) {
     const Axis axis = c.horizontal ? Axis::X : Axis::Y;
     EXPECT_EQ(Along(band, axis), Along(all, axis)) << c.what;
     EXPECT_NEAR(Across(band, axis).Center() / Across(all, axis).Length(), 0.2236f, 0.001f) << c.what;
+
+    const CJXQDFLR_Rect upright = parts.GetBand(BlockOrientation()).value();
+    EXPECT_EQ(upright.Horizontal(), all.Horizontal()) << c.what;
+    EXPECT_EQ(parts.GetCachedBand(), upright) << c.what;
   }
 }
 

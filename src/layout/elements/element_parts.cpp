@@ -94,4 +94,9 @@ std::optional<CJXQDFLR_Rect> CJXQDFLR_ElementPartList::GetCachedBand() const {
   return band_.HasArea() ? std::optional(band_) : std::nullopt;
 }
 
+std::optional<CJXQDFLR_Rect> CJXQDFLR_ElementPartList::GetBand(BlockOrientation orientation) const {
+  band_ = GetPartsBand(orientation);
+  return band_.HasArea() ? std::optional(band_) : std::nullopt;
+}
+
 }  // namespace layout

@@ -54,6 +54,8 @@ class CJXQDFLR_ElementPartList {
   CJXQDFLR_Rect GetPartsBandDefault() const;
   // The default, measured once.
   std::optional<CJXQDFLR_Rect> GetCachedBand() const;
+  // Measures anew, and keeps it for GetCachedBand.
+  std::optional<CJXQDFLR_Rect> GetBand(BlockOrientation orientation) const;
 
  private:
   std::vector<CJXQDFLR_ElementPart> parts_;

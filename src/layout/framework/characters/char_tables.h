@@ -67,6 +67,7 @@ class CharClassSet {
 
   constexpr explicit CharClassSet(std::span<const Range> ascending) : ranges_(ascending) {}
 
+  int CountRanges() const { return static_cast<int>(ranges_.size()); }
   int IndexOfChar(char32_t c) const;  // of its range; -1 when it is in none
   bool Contains(char32_t c) const { return IndexOfChar(c) >= 0; }
 

@@ -17,6 +17,7 @@ namespace layout {
 namespace {
 
 using Text = std::u16string_view;
+using List = CJXQDFLR_TxtRcgr_List;
 using Label = CJXQDFLR_TxtRcgr_ListLbl;
 using Bullet = CJXQDFLR_TxtRcgr_ListBullet;
 using PageNumber = CJXQDFLR_TxtRcgr_TOC_PageNumber;
@@ -209,6 +210,23 @@ void ExpectLabels(std::initializer_list<LabelCase> cases) {
   }
 }
 
+TEST(TextRecognizers, WesternLabels) {
+  ExpectLabels<List>({{u"12. x", List::kNumberDot, 12},
+                      {u"2) x", List::kNumberBracket, 2, 1},
+                      {u"2) x", List::kRejected, -1, 2},
+                      {u"3 Go", List::kNumberWord},
+                      {u"3 – x", List::kNumberDash, 3},
+                      {u"(12) ", List::kBracketed, 12},
+                      {u"c. x", List::kLetterDot, 3},
+                      {u"B) x", List::kLetterBracket, 2},
+                      {u"④x", List::kCircledNumber, 4},
+                      {u"* x", -1},
+                      {u"• x", -5},
+                      {u"•x", List::kRejected},
+                      {u"1.", List::kRejected},
+                      {u"99999999999. x", List::kNumberDot, INT_MAX}});
+}
+
 TEST(TextRecognizers, LabelsOfAllScripts) {
   ExpectLabels<Label>({{u"1. x", Label::kNumberDot, 0},
                        {u"2, x", Label::kNumberDot, 2},
@@ -254,8 +272,8 @@ TEST(TextRecognizers, Bullets) {
                                              {u"✓ x", u' '}, {u"➔ x", u' '},  {u"→ x", u' '}, {u"‣ x", u' '},
                                              {u"+ x", u' '}, {u"+49", 0}};
   for (const auto& [line, first] : cases) {
-    Bullet recognizer(fonts);
-    EXPECT_EQ(Feed(recognizer, line).first, first ? Bullet::kBullet + first : Bullet::kRejected)
+    EXPECT_EQ(Feed(*fonts.CreateTextRecognizer(RecognizerKind::kListBullet), line).first,
+              first ? Bullet::kBullet + first : Bullet::kRejected)
         << Utf16ToUtf8String(line);
   }
 
@@ -268,6 +286,7 @@ TEST(TextRecognizers, Bullets) {
     EXPECT_EQ(recognizer.FeedChar(kFirstPrivateCodePoint + code), Bullet::kMore);
     EXPECT_EQ(recognizer.FeedChar('a'), code == 'x' ? Bullet::kBullet + 'a' : Bullet::kRejected);
   }
+  EXPECT_EQ(fonts.CreateTextRecognizer(RecognizerKind{6}), nullptr);
 
   // Of a small square, a large one and a stroke, only the first.
   for (const size_t index : {1, 2, 3}) {
@@ -314,14 +333,19 @@ TEST(ScriptTests, Elements) {
     page.Text("a—b", {.font = "Helvetica"});
     page.Ideographs(u"α∑", {});
     page.Ideographs(u"1あ", {});
+    page.Ideographs(u"∑", {});
     page.Box({0, 9, 0, 9});
-    std::string western, cjk;
+    std::string western, mathematical, sums, cjk;
     for (const CJXQDFLR_ContentElement* element : page.Elements()) {
       western += TextElementIsWestern(*element) ? 'y' : '-';
+      mathematical += TextElementIsWesternOrMath(*element) ? 'y' : '-';
+      sums += TextElementIsSummationSign(*element) ? 'y' : '-';
       cjk += TextElementHasCjkChar(*element) ? 'y' : '-';
     }
-    EXPECT_EQ(western, edition == Edition::Full ? "yy---" : "y----");
-    EXPECT_EQ(cjk, "---y-");
+    EXPECT_EQ(western, edition == Edition::Full ? "yy----" : "y-----");
+    EXPECT_EQ(mathematical, edition == Edition::Full ? "yyy-y-" : "y-y-y-");
+    EXPECT_EQ(sums, "----y-");
+    EXPECT_EQ(cjk, "---y--");
   }
 }
 

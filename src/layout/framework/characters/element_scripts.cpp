@@ -128,9 +128,22 @@ bool TextElementHasCjkChar(const CJXQDFLR_ContentElement& element) {
          !AllCodesPass(element, [](const CodeText& c) { return !base::IsCjk(c.code_point); });
 }
 
+bool AnyTextElementHasCjkChar(ElementSpan elements) {
+  return std::ranges::any_of(elements, [](const auto* element) { return TextElementHasCjkChar(*element); });
+}
+
 bool TextElementIsWestern(const CJXQDFLR_ContentElement& element) {
   const Edition edition = element.GetVersion();
   return AllCodesPass(element, [edition](const CodeText& c) { return IsWesternText(c.text, edition); });
+}
+
+bool TextElementIsWesternOrMath(const CJXQDFLR_ContentElement& element) {
+  const Edition edition = element.GetVersion();
+  return ConsistsOf(element, [edition](char32_t c) { return IsWesternOrMathChar(c, edition); });
+}
+
+bool TextElementIsSummationSign(const CJXQDFLR_ContentElement& element) {
+  return ConsistsOf(element, CharSet(U"\u01A9\u03A3\u2211"));
 }
 
 bool TextElementIsRadicalSign(const CJXQDFLR_ContentElement& element) {

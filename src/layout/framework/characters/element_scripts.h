@@ -25,9 +25,12 @@ bool IsTibetanTextBlock(const CJXQDFLR_StructureElement& span);
 
 // Returns whether there is a Chinese, Japanese or Korean character.
 bool TextElementHasCjkChar(const CJXQDFLR_ContentElement& element);
+bool AnyTextElementHasCjkChar(ElementSpan elements);
 
 // These hold when they do for every character, so also for a text without any.
 bool TextElementIsWestern(const CJXQDFLR_ContentElement& element);
+bool TextElementIsWesternOrMath(const CJXQDFLR_ContentElement& element);
+bool TextElementIsSummationSign(const CJXQDFLR_ContentElement& element);
 bool TextElementIsRadicalSign(const CJXQDFLR_ContentElement& element);
 
 // Returns whether it is a number of up to four digits or some letters, with little punctuation and at most

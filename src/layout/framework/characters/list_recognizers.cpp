@@ -86,6 +86,56 @@ bool NumberedLabelRecognizer::ReadDigit(char32_t c) {
   return true;
 }
 
+// ---- Western labels
+
+int CJXQDFLR_TxtRcgr_List::Read(char32_t c) {
+  using enum State;
+  switch (state_) {
+    case kStart:
+      return ReadFirst(c);
+    case kBullet:
+      return IsSpace(c) ? Settle(value_) : Reject();
+    case kNumber:
+      if (base::IsAsciiDigit(c) && ReadDigit(c)) return kMore;
+      if (c == ' ') return Enter(state_, kNumberAndSpace);
+      return c == ')' ? AwaitSpace(kNumberBracket) : c == '.' ? AwaitSpace(kNumberDot) : Reject();
+    case kNumberAndSpace:
+      if (IsDash(c)) return AwaitSpace(kNumberDash);
+      return base::IsAsciiLetter(c) ? Settle(kNumberWord, kRejected) : Reject();
+    case kLetter:
+      return c == ')' ? AwaitSpace(kLetterBracket) : c == '.' ? AwaitSpace(kLetterDot) : Reject();
+    case kOpeningBracket:
+      return ReadDigit(c) ? Enter(state_, kNumberInBrackets) : Reject();
+    case kNumberInBrackets:
+      return ReadDigit(c) ? kMore : AcceptNext(kClosingParentheses(c), kBracketed);
+    case kCircled:
+      return Accept(kCircledNumber);
+    case kNeedsSpace:
+      return AcceptNext(IsSpace(c), awaited_, awaited_ == kNumberDash ? kRejected : awaited_);
+  }
+  return Reject();
+}
+
+int CJXQDFLR_TxtRcgr_List::ReadFirst(char32_t c) {
+  const auto begin = [&](State state, int value) {
+    value_ = value;
+    return Enter(state_, state);
+  };
+  const CharClassSet bullets = GetCharClassSet(CharClassType::kBullets);
+  if (IsPrivateUseCodePoint(c))
+    return HasGlyph(font, c) ? begin(State::kBullet, -1 - bullets.CountRanges()) : kMore;
+  if (kOpeningParentheses(c)) return Enter(state_, State::kOpeningBracket);
+  if (base::IsAsciiDigit(c)) return begin(State::kNumber, static_cast<int>(c - '0'));
+  if (base::IsAsciiLetter(c)) return begin(State::kLetter, LetterValue(c));
+  if (const std::optional<int> value = CircledNumberValue(c)) return begin(State::kCircled, *value);
+  return bullets.Contains(c) ? begin(State::kBullet, -1 - bullets.IndexOfChar(c)) : Reject();
+}
+
+int CJXQDFLR_TxtRcgr_List::AwaitSpace(Answer answer) {
+  awaited_ = answer;
+  return Enter(state_, State::kNeedsSpace);
+}
+
 // ---- Labels of all scripts
 
 int CJXQDFLR_TxtRcgr_ListLbl::FeedElement(const IJXQDFLR_Element& element) {

@@ -14,7 +14,7 @@ constexpr bool IsPrivateUseCodePoint(char32_t c) {
   return (c >= 0xE000 && c <= 0xF8FF) || (c >= 0xF0000 && c <= 0x10FFFF);
 }
 
-// What a recogniser of numbers keeps.
+// What the two recognisers of numbers share.
 class NumberedLabelRecognizer : public CJXQDFLR_TextRecognizer {
  public:
   int previous_value = -1;  // if there is one, most forms must give the next number
@@ -31,6 +31,43 @@ class NumberedLabelRecognizer : public CJXQDFLR_TextRecognizer {
   bool ReadDigit(char32_t c);
 
   int value_ = 0;
+};
+
+// Western labels and bullets. For a bullet the answer is negative, and the same for bullets of one sort.
+class CJXQDFLR_TxtRcgr_List final : public NumberedLabelRecognizer {
+ public:
+  enum Answer {
+    kNumberDot = 3,      // "1. "
+    kNumberBracket = 4,  // "1) "
+    kNumberWord = 5,     // "1 a"
+    kNumberDash = 6,     // "1 - "
+    kCircledNumber = 7,
+    kBracketed = 8,       // "(1)"
+    kLetterDot = 9,       // "a. "
+    kLetterBracket = 16,  // "a) "
+  };
+
+  const CJXQPDF_Font* font = nullptr;  // of the characters that are being fed
+
+ private:
+  enum class State : uint8_t {
+    kStart,
+    kBullet,
+    kNumber,
+    kNumberAndSpace,
+    kLetter,
+    kOpeningBracket,
+    kNumberInBrackets,
+    kCircled,
+    kNeedsSpace,
+  };
+
+  int Read(char32_t c) override;
+  int ReadFirst(char32_t c);
+  int AwaitSpace(Answer answer);
+
+  State state_ = State::kStart;
+  Answer awaited_{};
 };
 
 // Labels in digits, letters, Roman and Chinese numerals.

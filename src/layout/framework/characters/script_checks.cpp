@@ -55,6 +55,11 @@ bool IsWesternText(std::u16string_view text, Edition edition) {
   return std::ranges::all_of(text, [edition](char32_t c) { return IsWesternChar(c, edition); });
 }
 
+bool IsWesternOrMathChar(char32_t c, Edition edition) {
+  const bool is_greek = InRange(c, 0x370, 0x3FF);
+  return is_greek || InRange(c, U'∀', U'⋿') || IsWesternChar(c, edition);
+}
+
 bool HasLeadersOnly(std::u16string_view text) { return AllCharsMatch(text, IsLeaderChar); }
 
 bool IsLargeOperatorChar(char32_t c) { return IsOneOf(c, U"ΠΣ∏∑⊓⎲⎳") || InRange(c, U'∫', U'∳'); }

@@ -31,6 +31,9 @@ bool HasCjkCharacter(std::u16string_view text);
 // Returns whether it is Latin letters, digits and their punctuation; also for an empty text.
 bool IsWesternText(std::u16string_view text, Edition edition);
 
+// The same for one character; it may also be Greek, or a mathematical operator.
+bool IsWesternOrMathChar(char32_t c, Edition edition);
+
 // Returns whether it is dot and dash leaders only; false for an empty text.
 bool HasLeadersOnly(std::u16string_view text);
 

@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/list_recognizers.h"
 #include "layout/framework/characters/numerals.h"
 #include "layout/framework/fonts/font_utils.h"
 
@@ -27,6 +28,24 @@ bool MayStandInName(char32_t c) {
 }
 
 }  // namespace
+
+std::unique_ptr<CJXQDFLR_TextRecognizer> CJXQDFLR_FontUtils::CreateTextRecognizer(RecognizerKind kind) {
+  switch (kind) {
+    case RecognizerKind::kWordBreak:
+      return std::make_unique<CJXQDFLR_TxtRcgr_Wordbreak>();
+    case RecognizerKind::kPageNumber:
+      return std::make_unique<CJXQDFLR_TxtRcgr_TOC_PageNumber>();
+    case RecognizerKind::kList:
+      return std::make_unique<CJXQDFLR_TxtRcgr_List>();
+    case RecognizerKind::kListLabel:
+      return std::make_unique<CJXQDFLR_TxtRcgr_ListLbl>();
+    case RecognizerKind::kListBullet:
+      return std::make_unique<CJXQDFLR_TxtRcgr_ListBullet>(*this);
+    case RecognizerKind::kDialogue:
+      return std::make_unique<CJXQDFLR_TxtRcgr_Dialogue>();
+  }
+  return nullptr;
+}
 
 // ---- The first word
 

@@ -17,6 +17,9 @@
 
 namespace layout {
 
+// For CJXQDFLR_FontUtils::CreateTextRecognizer.
+enum class RecognizerKind : uint8_t { kWordBreak, kPageNumber, kList, kListLabel, kListBullet, kDialogue };
+
 class CJXQDFLR_TextRecognizer {
  public:
   // Any other answer names what has been recognised.

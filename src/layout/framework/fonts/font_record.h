@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <map>
 #include <optional>
 #include <unordered_map>
 
@@ -66,7 +65,6 @@ class FontRecord {
   std::optional<bool> is_bold_by_data, is_fixed_pitch;
   std::optional<int> space_code;
   int word_gap_threshold = 0;
-  std::map<int, std::map<char16_t, int>> votes;  // by code: how often it was read as each character
 
  private:
   Glyph& FindOrAddGlyph(int code);

@@ -211,22 +211,42 @@ std::optional<GlyphReading> CJXQDFLR_FontUtils::RecognizeGlyphText(const CJXQPDF
 
 bool CJXQDFLR_FontUtils::CountCharUse(const CJXQPDF_Font* font, int code, char16_t character) {
   if (!font || IsInvalidCharCode(code)) return false;
-  ++GetFontRecord(*font).votes[code][character];
+  ++votes_[font][code][character];
   return true;
 }
 
 bool CJXQDFLR_FontUtils::ApplyMajorityCharText() {
-  bool any_votes = false;
-  for (auto& [font, record] : records_) {
-    for (const auto& [code, votes] : record.votes) {
-      any_votes = true;
-      FontRecord::Glyph& glyph = record.GetGlyph(code);
+  for (const auto& [font, codes] : votes_) {
+    for (const auto& [code, votes] : codes) {
+      FontRecord::Glyph& glyph = GetFontRecord(*font).GetGlyph(code);
       if (!glyph.text) continue;
       const auto winner = std::ranges::max_element(votes, {}, [](const auto& vote) { return vote.second; });
       glyph.SetText(MakeCodeText(TextOfUnit(winner->first), glyph.text->source));
     }
   }
-  return any_votes;
+  return !votes_.empty();
+}
+
+CJXQ_Matrix CJXQDFLR_FontUtils::GetGlyphTransform(const CJXQPDF_Font* font, int scale_x, int scale_y) const {
+  using enum GlyphOrientation;
+  constexpr float kHalfCircle = std::numbers::pi_v<float>;
+  CJXQ_Matrix matrix;
+  if (!font || !unicode_provider) return matrix;
+
+  const GlyphOrientation orientation = unicode_provider->GetGlyphOrientation(*font);
+  matrix.Scale(static_cast<float>(scale_x) * (orientation == kMirroredX ? -1 : 1),
+               static_cast<float>(scale_y) * (orientation == kMirroredY ? -1 : 1));
+  if (orientation == kClockwise) matrix.Rotate(-kHalfCircle / 2);
+  if (orientation == kHalfTurn) matrix.Rotate(kHalfCircle);
+  if (orientation == kAnticlockwise) matrix.Rotate(kHalfCircle / 2);
+  return matrix;
+}
+
+void CJXQDFLR_FontUtils::ClearCaches() {
+  glyph_imager.reset();
+  unicode_provider.reset();
+  last_record_ = nullptr;
+  cleared_.push_back(std::exchange(records_, {}));
 }
 
 }  // namespace layout

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -13,6 +14,9 @@
 #include "pdf/page/fwd.h"
 
 namespace layout {
+
+class CJXQDFLR_TextRecognizer;
+enum class RecognizerKind : uint8_t;
 
 // What a font's style is judged by: its name, or its descriptor, its face and how the text is painted.
 enum class StyleBy : uint8_t { kName, kFontData };
@@ -124,14 +128,32 @@ class CJXQDFLR_FontUtils {
   bool CountCharUse(const CJXQPDF_Font* font, int code, char16_t character);
   bool ApplyMajorityCharText();
 
+  // Scales a picture of a glyph, and undoes the way in which the font's glyphs lie. The identity without a
+  // font or a provider.
+  CJXQ_Matrix GetGlyphTransform(const CJXQPDF_Font* font, int scale_x, int scale_y) const;
+  // Hands the arguments to the imager; 0 without one.
+  int CallGlyphImager(int a, int b, int c, int d, int e) {
+    return glyph_imager ? glyph_imager->Call(a, b, c, d, e) : 0;
+  }
+
+  // Drops the imager and the provider, and finds out anew about every font; the votes stay.
+  void ClearCaches();
+
+  // See text_recognizers.h.
+  std::unique_ptr<CJXQDFLR_TextRecognizer> CreateTextRecognizer(RecognizerKind kind);
+
  private:
   FontRecord& FindOrAddRecord(const CJXQPDF_Font& font);
   int MeasureCidWidth(const CJXQPDF_CIDFont& font, int code);
   CodeText ReadCodeText(const CJXQPDF_Font& font, int code);
   std::optional<int> FindCharCode(const CJXQPDF_Font& font, char32_t character, bool verify);
 
-  std::unordered_map<const CJXQPDF_Font*, FontRecord> records_;
+  using Records = std::unordered_map<const CJXQPDF_Font*, FontRecord>;
+  Records records_;
+  std::vector<Records> cleared_;  // elements still refer to the texts in them
   FontRecord* last_record_ = nullptr;
+  // By code: how often it was read as each character.
+  std::unordered_map<const CJXQPDF_Font*, std::map<int, std::map<char16_t, int>>> votes_;
   const CodeText no_text_;
 };
 

@@ -173,6 +173,33 @@ TEST(FontUtils, RecognitionChoosesAmongIdeographsAndVotesDecideAtLast) {
   }
 }
 
+class SaysClockwiseQ final : public UnicodeProvider {
+ public:
+  std::optional<CJXQ_WideString> GetUnicode(const CJXQPDF_Font&, int) override { return u"q"; }
+  bool IsOcrApplied(const CJXQPDF_Font&, int) override { return false; }
+  GlyphOrientation GetGlyphOrientation(const CJXQPDF_Font&) override { return GlyphOrientation::kClockwise; }
+};
+
+TEST(FontUtils, ForgetsWhatAProviderSaid) {
+  Sample sample(Named("Helvetica"));
+  CJXQDFLR_FontUtils& fonts = sample.fonts;
+  fonts.text_mode = GlyphTextSource::kUnicodeProvider;
+  fonts.unicode_provider = std::make_unique<SaysClockwiseQ>();
+  const CJXQ_WideString& in_use = fonts.GetCodeText(sample.font, 'a');
+  const CJXQ_PointF turned = fonts.GetGlyphTransform(sample.font, 2, 3).Transform(CJXQ_PointF{1, 0});
+  EXPECT_NEAR(turned.x, 0, 1e-6);
+  EXPECT_NEAR(turned.y, -2, 1e-6);
+
+  fonts.CountCharUse(sample.font, 'b', 'y');
+  fonts.ClearCaches();
+  EXPECT_EQ(in_use, u"q");
+  EXPECT_EQ(fonts.GetCodeText(sample.font, 'a'), u"a");
+  EXPECT_EQ(fonts.GetGlyphTransform(sample.font, 2, 3), CJXQ_Matrix{});
+  EXPECT_EQ(fonts.GetCodeText(sample.font, 'b'), u"b");
+  EXPECT_TRUE(fonts.ApplyMajorityCharText());
+  EXPECT_EQ(fonts.GetCodeText(sample.font, 'b'), u"y");
+}
+
 TEST(FontUtils, MeasuresNarrowCharactersThatHaveOnlyTheDefaultWidth) {
   Sample sample(
       "/Subtype/Type0/Encoding/UniGB-UCS2-H/DescendantFonts[<</Subtype/CIDFontType0/BaseFont/STSong-Light"

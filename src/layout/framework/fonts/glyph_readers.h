@@ -34,6 +34,8 @@ class GlyphImager {
                                                 const GlyphPose& pose) = 0;
   // Returns whether recognition may take the one for the other.
   virtual bool LookAlike(char16_t a, char16_t b) const = 0;
+  // For the application and its imager alone; see CJXQDFLR_FontUtils::CallGlyphImager.
+  virtual int Call(int /*a*/, int /*b*/, int /*c*/, int /*d*/, int /*e*/) { return 0; }
 };
 
 // Decides between the font's text and the recognised one.
