@@ -74,6 +74,8 @@ int CJXQ_BitmapDeviceDriver::GetDeviceCaps(pdf::DeviceCap cap) const {
              (target_.HasAlpha() ? kAlphaTarget : 0) | (target_.IsCmyk() ? kCmykTarget : 0) |
              (target_.IsMask() ? for_masks : 0);
     }
+    case PhysicalWidth:
+    case PhysicalHeight:
     case DriverSpecific:
       break;
   }

@@ -39,30 +39,111 @@ bool IsUprightImage(const CJXQ_Matrix& matrix) {
   return std::abs(matrix.b) < kTolerance && std::abs(matrix.c) < kTolerance && matrix.a != 0 && matrix.d != 0;
 }
 
+// The unit square as which a bitmap of this size stands upright.
+CJXQ_Matrix MatrixOfBitmap(int left, int top, int width, int height) {
+  return {static_cast<float>(width),
+          0,
+          0,
+          static_cast<float>(-height),
+          static_cast<float>(left),
+          static_cast<float>(top) + static_cast<float>(height)};
+}
+
+// The share of a device's pixels that 300 to the inch are; 1 if it has no more, or does not tell its size.
+float ShareOfPixels(int pixels, int millimetres) {
+  constexpr float kMostPerInch = 300, kMillimetresPerInch = 25.4f;
+  const float share =
+      kMostPerInch * static_cast<float>(millimetres) / (kMillimetresPerInch * static_cast<float>(pixels));
+  return share > 0 ? std::min(share, 1.0f) : 1;
+}
+
 }  // namespace
+
+// What shows on a device that can't be read, with fewer pixels. Its operations take the device's own places.
+class DriverAdapter::CoarseCopy {
+ public:
+  // Returns null if the device's own pixels are no finer, or there is no memory.
+  static std::unique_ptr<CoarseCopy> Make(const IJXQ_RenderDeviceDriver& device) {
+    if (device.GetDeviceCaps(DeviceCap::Rendering) & render_cap::kReadsBack) return nullptr;
+    const int width = device.GetDeviceCaps(DeviceCap::Width);
+    const int height = device.GetDeviceCaps(DeviceCap::Height);
+    const float x_share = ShareOfPixels(width, device.GetDeviceCaps(DeviceCap::PhysicalWidth));
+    const float y_share = ShareOfPixels(height, device.GetDeviceCaps(DeviceCap::PhysicalHeight));
+    if (x_share == 1 && y_share == 1) return nullptr;
+    auto bitmap = CJXQ_DIBitmap::Make(base::CeilToInt(static_cast<float>(width) * x_share),
+                                      base::CeilToInt(static_cast<float>(height) * y_share), DIB_Rgb32);
+    if (!bitmap) return nullptr;
+    bitmap->Clear(kOpaqueWhite);
+    const CJXQ_Matrix scale = {static_cast<float>(bitmap->width()) / static_cast<float>(width),   0, 0,
+                               static_cast<float>(bitmap->height()) / static_cast<float>(height), 0, 0};
+    return std::unique_ptr<CoarseCopy>(new CoarseCopy(std::move(bitmap), scale, width, height));
+  }
+
+  CJXQ_BitmapDeviceDriver& driver() { return driver_; }
+  CJXQ_Matrix Place(const CJXQ_Matrix* matrix) const { return matrix ? *matrix * scale_ : scale_; }
+
+  void ClipToRect(const CJXQ_IntRect& rect) {
+    driver_.ClipToRect(scale_.TransformRect(CJXQ_FloatRect::FromIntRect(rect)).GetOuterRect());
+  }
+  void FillPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, PaintColor color, FillMode mode,
+                BlendType blend) {
+    const CJXQ_Matrix placed = Place(matrix);
+    driver_.FillPath(path, &placed, color, mode, blend);
+  }
+  void DrawImage(const CJXQ_DIBSource& bitmap, uint8_t alpha, PaintColor mask_color,
+                 const CJXQ_Matrix& matrix, ScaleOptions scaling, BlendType blend) {
+    const auto job =
+        driver_.StartTransformedBitmap(bitmap, alpha, mask_color, Place(&matrix), scaling, blend);
+    while (job && job->Continue(nullptr)) {
+    }
+  }
+
+  // Fills `box` of the bitmap, whose corner lies at (left, top), with what shows there.
+  void Show(CJXQ_DIBitmap& bitmap, const CJXQ_IntRect& box, int left, int top) const {
+    CJXQ_BitmapDeviceDriver target(bitmap, {});
+    target.ClipToRect(box);
+    target.DrawStretchedBitmap(*bitmap_, -left, -top, width_, height_, {}, {.bilinear = true},
+                               BlendType::Normal);
+  }
+
+ private:
+  CoarseCopy(std::unique_ptr<CJXQ_DIBitmap> bitmap, const CJXQ_Matrix& scale, int width, int height)
+      : bitmap_(std::move(bitmap)), driver_(*bitmap_, {}), scale_(scale), width_(width), height_(height) {}
+
+  const std::unique_ptr<CJXQ_DIBitmap> bitmap_;
+  CJXQ_BitmapDeviceDriver driver_;
+  const CJXQ_Matrix scale_;
+  const int width_, height_;  // of the device
+};
 
 std::unique_ptr<DriverAdapter> DriverAdapter::Make(std::unique_ptr<IJXQ_RenderDeviceDriver> driver) {
   auto picture = CJXQ_DIBitmap::Make(driver->GetDeviceCaps(DeviceCap::Width),
                                      driver->GetDeviceCaps(DeviceCap::Height), DIB_Rgb32);
   if (!picture) return nullptr;
-  picture->Clear(kOpaqueWhite);
-  return std::unique_ptr<DriverAdapter>(new DriverAdapter(std::move(driver), std::move(picture)));
+  auto copy = CoarseCopy::Make(*driver);
+  if (!copy) picture->Clear(kOpaqueWhite);
+  return std::unique_ptr<DriverAdapter>(
+      new DriverAdapter(std::move(driver), std::move(picture), std::move(copy)));
 }
 
 DriverAdapter::DriverAdapter(std::unique_ptr<IJXQ_RenderDeviceDriver> driver,
-                             std::unique_ptr<CJXQ_DIBitmap> bitmap)
+                             std::unique_ptr<CJXQ_DIBitmap> bitmap, std::unique_ptr<CoarseCopy> copy)
     : DevicePicture{std::move(bitmap)},
       CJXQ_BitmapDeviceDriver(*picture, {}),
       driver_(std::move(driver)),
       render_caps_(driver_->GetDeviceCaps(DeviceCap::Rendering)),
-      drawable_(driver_->GetClipBox().value_or(picture->bounds())) {
+      drawable_(driver_->GetClipBox().value_or(picture->bounds())),
+      copy_(std::move(copy)) {
   CJXQ_BitmapDeviceDriver::ClipToRect(drawable_);
 }
+
+DriverAdapter::~DriverAdapter() = default;
 
 // ---- The clip ----
 
 void DriverAdapter::SaveState() {
   CJXQ_BitmapDeviceDriver::SaveState();
+  if (copy_) copy_->driver().SaveState();
   saved_is_clip_wider_.push_back(is_clip_wider_);
   driver_->SaveState();
 }
@@ -70,6 +151,7 @@ void DriverAdapter::SaveState() {
 void DriverAdapter::RestoreState(bool keep_saved) {
   CJXQ_BitmapDeviceDriver::RestoreState(keep_saved);
   CJXQ_BitmapDeviceDriver::ClipToRect(drawable_);
+  if (copy_) copy_->driver().RestoreState(keep_saved);
   is_clip_wider_ = !saved_is_clip_wider_.empty() && saved_is_clip_wider_.back();
   if (!saved_is_clip_wider_.empty() && !keep_saved) saved_is_clip_wider_.pop_back();
   driver_->RestoreState(keep_saved);
@@ -77,12 +159,17 @@ void DriverAdapter::RestoreState(bool keep_saved) {
 
 void DriverAdapter::ClipToRect(const CJXQ_IntRect& rect) {
   CJXQ_BitmapDeviceDriver::ClipToRect(rect);
+  if (copy_) copy_->ClipToRect(rect);
   is_clip_wider_ |=
       !driver_->ClipToFilledPath(PathOfRect(clip().box()), nullptr, {.rule = FillRule::Winding});
 }
 
 bool DriverAdapter::ClipToFilledPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, FillMode mode) {
   if (!CJXQ_BitmapDeviceDriver::ClipToFilledPath(path, matrix, mode)) return false;
+  if (copy_) {
+    const CJXQ_Matrix placed = copy_->Place(matrix);
+    copy_->driver().ClipToFilledPath(path, &placed, mode);
+  }
   const bool is_too_fine = mode.text && !Can(render_cap::kSoftClips);
   is_clip_wider_ |= is_too_fine || !driver_->ClipToFilledPath(path, matrix, mode);
   return true;
@@ -91,6 +178,10 @@ bool DriverAdapter::ClipToFilledPath(const CJXQ_PathData& path, const CJXQ_Matri
 bool DriverAdapter::ClipToStrokedPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                                       const CJXQ_StrokeStyleData& style) {
   if (!CJXQ_BitmapDeviceDriver::ClipToStrokedPath(path, matrix, style)) return false;
+  if (copy_) {
+    const CJXQ_Matrix placed = copy_->Place(matrix);
+    copy_->driver().ClipToStrokedPath(path, &placed, style);
+  }
   is_clip_wider_ |= !driver_->ClipToStrokedPath(path, matrix, style);
   return true;
 }
@@ -109,14 +200,38 @@ bool DriverAdapter::CanDraw(const CJXQ_DIBSource& bitmap, PaintColor mask_color,
          (blend == BlendType::Normal || Can(render_cap::kBlendModes));
 }
 
-template <class ByDriver, class InPicture>
-bool DriverAdapter::Draw(CJXQ_IntRect box, bool is_simple, ByDriver by_driver, InPicture in_picture) {
+template <class ByDriver, class InPicture, class InCopy>
+bool DriverAdapter::Draw(CJXQ_IntRect box, bool is_simple, ByDriver by_driver, InPicture in_picture,
+                         InCopy in_copy) {
   box.Intersect(clip().box());
   if (box.IsEmpty()) return true;
   const bool is_drawn = is_text_drawn_ || (is_simple && !is_clip_wider_ && by_driver());
+  if (copy_) {
+    const bool is_shown = is_drawn || DrawInBands(box, in_picture);
+    in_copy(*copy_);
+    return is_shown;
+  }
   if (!is_drawn) return UpdatePicture(box) && in_picture() && HandOver(box);
   if (!Can(render_cap::kReadsBack)) in_picture();
   return true;
+}
+
+template <class InPicture>
+bool DriverAdapter::DrawInBands(const CJXQ_IntRect& box, InPicture in_picture) {
+  constexpr int kPixelsOfBand = 4 << 20;
+  const int rows = std::max(kPixelsOfBand / box.Width(), 1);
+  bool is_drawn = true;
+  for (int top = box.top; top < box.bottom && is_drawn; top += rows) {
+    const CJXQ_IntRect band = {box.left, top, box.right, std::min(top + rows, box.bottom)};
+    copy_->Show(*picture, band, 0, 0);
+    CJXQ_BitmapDeviceDriver::SaveState();
+    CJXQ_BitmapDeviceDriver::ClipToRect(band);
+    is_drawn = in_picture();
+    CJXQ_BitmapDeviceDriver::RestoreState(/*keep_saved=*/false);
+    // A new bitmap takes no memory yet.
+    is_drawn = is_drawn && HandOver(band) && picture->Create(picture->width(), picture->height(), DIB_Rgb32);
+  }
+  return is_drawn;
 }
 
 bool DriverAdapter::UpdatePicture(const CJXQ_IntRect& box) {
@@ -148,7 +263,8 @@ bool DriverAdapter::FillPath(const CJXQ_PathData& path, const CJXQ_Matrix* matri
   return Draw(
       BoxOfFill(path, matrix), CanPaint(color, blend),
       [&] { return driver_->DrawPath(path, matrix, nullptr, color, {}, mode, blend); },
-      [&] { return CJXQ_BitmapDeviceDriver::FillPath(path, matrix, color, mode, blend); });
+      [&] { return CJXQ_BitmapDeviceDriver::FillPath(path, matrix, color, mode, blend); },
+      [&](CoarseCopy& copy) { copy.FillPath(path, matrix, color, mode, blend); });
 }
 
 bool DriverAdapter::StrokePath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
@@ -159,7 +275,11 @@ bool DriverAdapter::StrokePath(const CJXQ_PathData& path, const CJXQ_Matrix* mat
   return Draw(
       StrokeReach(path, matrix ? *matrix : CJXQ_Matrix{}, style), CanPaint(color, blend),
       [&] { return driver_->DrawPath(path, matrix, &style, {}, color, stroke_only, blend); },
-      [&] { return CJXQ_BitmapDeviceDriver::StrokePath(path, matrix, style, color, mode, blend); });
+      [&] { return CJXQ_BitmapDeviceDriver::StrokePath(path, matrix, style, color, mode, blend); },
+      [&](CoarseCopy& copy) {
+        const CJXQ_Matrix placed = copy.Place(matrix);
+        copy.driver().StrokePath(path, &placed, style, color, mode, blend);
+      });
 }
 
 bool DriverAdapter::FillRect(const CJXQ_IntRect& rect, PaintColor color, BlendType blend) {
@@ -170,12 +290,17 @@ bool DriverAdapter::FillRect(const CJXQ_IntRect& rect, PaintColor color, BlendTy
                driver_->DrawPath(PathOfRect(rect), nullptr, nullptr, color, {}, {.rule = FillRule::Winding},
                                  blend);
       },
-      [&] { return CJXQ_BitmapDeviceDriver::FillRect(rect, color, blend); });
+      [&] { return CJXQ_BitmapDeviceDriver::FillRect(rect, color, blend); },
+      [&](CoarseCopy& copy) {
+        copy.FillPath(PathOfRect(rect), nullptr, color, {.rule = FillRule::Winding}, blend);
+      });
 }
 
 bool DriverAdapter::ReadBitmap(CJXQ_DIBitmap& bitmap, int left, int top, bool with_backdrop) const {
-  return Can(render_cap::kReadsBack) ? driver_->ReadBitmap(bitmap, left, top)
-                                     : CJXQ_BitmapDeviceDriver::ReadBitmap(bitmap, left, top, with_backdrop);
+  if (Can(render_cap::kReadsBack)) return driver_->ReadBitmap(bitmap, left, top);
+  if (!copy_) return CJXQ_BitmapDeviceDriver::ReadBitmap(bitmap, left, top, with_backdrop);
+  copy_->Show(bitmap, bitmap.bounds(), left, top);
+  return true;
 }
 
 bool DriverAdapter::DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top, PaintColor mask_color,
@@ -183,7 +308,11 @@ bool DriverAdapter::DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top, 
   return Draw(
       BoxOfBitmap(left, top, bitmap.width(), bitmap.height()), CanDraw(bitmap, mask_color, blend),
       [&] { return PutBitmap(bitmap, left, top, mask_color, blend); },
-      [&] { return CJXQ_BitmapDeviceDriver::DrawBitmap(bitmap, left, top, mask_color, blend); });
+      [&] { return CJXQ_BitmapDeviceDriver::DrawBitmap(bitmap, left, top, mask_color, blend); },
+      [&](CoarseCopy& copy) {
+        copy.DrawImage(bitmap, 255, mask_color, MatrixOfBitmap(left, top, bitmap.width(), bitmap.height()),
+                       {}, blend);
+      });
 }
 
 bool DriverAdapter::DrawMasks(std::span<const PlacedMask> masks, PaintColor color, BlendType blend) {
@@ -201,7 +330,12 @@ bool DriverAdapter::DrawMasks(std::span<const PlacedMask> masks, PaintColor colo
           return PutBitmap(*placed.mask, placed.left, placed.top, color, blend);
         });
       },
-      [&] { return CJXQ_BitmapDeviceDriver::DrawMasks(masks, color, blend); });
+      [&] { return CJXQ_BitmapDeviceDriver::DrawMasks(masks, color, blend); },
+      [&](CoarseCopy& copy) {
+        for (const auto& [mask, left, top] : masks)
+          copy.DrawImage(*mask, 255, color, MatrixOfBitmap(left, top, mask->width(), mask->height()), {},
+                         blend);
+      });
 }
 
 bool DriverAdapter::DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, int left, int top, int width,
@@ -215,6 +349,9 @@ bool DriverAdapter::DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, int left, 
       [&] {
         return CJXQ_BitmapDeviceDriver::DrawStretchedBitmap(bitmap, left, top, width, height, mask_color,
                                                             scaling, blend);
+      },
+      [&](CoarseCopy& copy) {
+        copy.DrawImage(bitmap, 255, mask_color, MatrixOfBitmap(left, top, width, height), scaling, blend);
       });
 }
 
@@ -264,6 +401,19 @@ std::shared_ptr<CJXQ_DIBDrawJob> DriverAdapter::StartTransformedBitmap(const CJX
   };
   const bool is_simple =
       CanDraw(bitmap, mask_color, blend) && (alpha == 255 || Can(render_cap::kAlphaBitmaps));
+  if (copy_) {
+    Draw(
+        box, is_simple, draw_by_driver,
+        [&] {
+          const auto whole = CJXQ_BitmapDeviceDriver::StartTransformedBitmap(bitmap, alpha, mask_color,
+                                                                             matrix, scaling, blend);
+          while (whole && whole->Continue(nullptr)) {
+          }
+          return true;
+        },
+        [&](CoarseCopy& copy) { copy.DrawImage(bitmap, alpha, mask_color, matrix, scaling, blend); });
+    return job;
+  }
   const bool is_drawn = is_text_drawn_ || (is_simple && !is_clip_wider_ && draw_by_driver());
   if (!is_drawn || !Can(render_cap::kReadsBack)) {
     if (!is_drawn && !UpdatePicture(box)) return nullptr;

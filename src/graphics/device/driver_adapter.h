@@ -18,11 +18,13 @@ struct DevicePicture {
 //
 // The driver gets each part of the picture that has changed, as an opaque bitmap. One that can be read is
 // asked first for what it shows there. For one that can't, the picture follows all that is drawn; it begins
-// white, like paper.
+// white, like paper. That of a fine printer would be huge: there a coarser copy follows, and the picture
+// takes memory only while a part of it is drawn.
 class DriverAdapter final : private DevicePicture, public CJXQ_BitmapDeviceDriver {
  public:
   // Returns null if the device has no size, or there is no memory for its picture.
   static std::unique_ptr<DriverAdapter> Make(std::unique_ptr<IJXQ_RenderDeviceDriver> driver);
+  ~DriverAdapter() override;
 
   int GetDeviceCaps(DeviceCap cap) const override { return driver_->GetDeviceCaps(cap); }
   CJXQ_Matrix GetDeviceMatrix() const override { return driver_->GetDeviceMatrix(); }
@@ -61,18 +63,22 @@ class DriverAdapter final : private DevicePicture, public CJXQ_BitmapDeviceDrive
 
  private:
   class ImageJob;
+  class CoarseCopy;
 
   explicit DriverAdapter(std::unique_ptr<IJXQ_RenderDeviceDriver> driver,
-                         std::unique_ptr<CJXQ_DIBitmap> picture);
+                         std::unique_ptr<CJXQ_DIBitmap> picture, std::unique_ptr<CoarseCopy> copy);
 
   bool Can(int render_caps) const { return (render_caps_ & render_caps) == render_caps; }
   bool CanPaint(PaintColor color, BlendType blend) const;
   bool CanDraw(const CJXQ_DIBSource& bitmap, PaintColor mask_color, BlendType blend) const;
 
   // `by_driver()` draws with the application's driver, `in_picture()` the same in memory; both say whether
-  // they have. The box holds all that changes.
-  template <class ByDriver, class InPicture>
-  bool Draw(CJXQ_IntRect box, bool is_simple, ByDriver by_driver, InPicture in_picture);
+  // they have. `in_copy(copy)` does it in the coarse copy, if there is one. The box holds all that changes.
+  template <class ByDriver, class InPicture, class InCopy>
+  bool Draw(CJXQ_IntRect box, bool is_simple, ByDriver by_driver, InPicture in_picture, InCopy in_copy);
+  // Draws in the picture, a band at a time, and gives the memory back.
+  template <class InPicture>
+  bool DrawInBands(const CJXQ_IntRect& box, InPicture in_picture);
   bool UpdatePicture(const CJXQ_IntRect& box);
   bool HandOver(const CJXQ_IntRect& box);
   bool DrawUprightByDriver(const CJXQ_DIBSource& bitmap, PaintColor mask_color, const CJXQ_Matrix& matrix,
@@ -82,6 +88,7 @@ class DriverAdapter final : private DevicePicture, public CJXQ_BitmapDeviceDrive
   const std::unique_ptr<IJXQ_RenderDeviceDriver> driver_;
   const int render_caps_;
   const CJXQ_IntRect drawable_;
+  const std::unique_ptr<CoarseCopy> copy_;  // null for devices that can be read, or are coarse enough
   bool is_clip_wider_ = false;  // the driver's, than the one in force: then it must not draw by itself
   std::vector<bool> saved_is_clip_wider_;
   bool is_text_drawn_ = false;  // by the driver: only the picture lacks it

@@ -25,6 +25,10 @@ enum class DeviceCap : int {
   Width = 2,
   Height = 3,
   BitsPerPixel = 4,
+  // In millimetres. With them, a fine device that can't be read takes much less memory: what shows is then
+  // remembered at 300 dots per inch, and used where something must shine through.
+  PhysicalWidth = 5,
+  PhysicalHeight = 6,
   Rendering = 7,  // the bits of render_cap
   DriverSpecific = 8,
 };

@@ -141,6 +141,45 @@ TEST(ApplicationDevice, ShowsTheSameWhateverItsDriverCanDo) {
   }
 }
 
+// 200 pixels on 8 millimetres.
+class FinePrinter final : public test::PlainDriver {
+ public:
+  using PlainDriver::PlainDriver;
+
+  int GetDeviceCaps(pdf::DeviceCap cap) const override {
+    const bool asks_for_paper = cap == pdf::DeviceCap::PhysicalWidth || cap == pdf::DeviceCap::PhysicalHeight;
+    return asks_for_paper ? 8 : PlainDriver::GetDeviceCaps(cap);
+  }
+};
+
+TEST(ApplicationDevice, FinePrintersShowCoarselyWhatShinesThrough) {
+  const auto expected = WhiteSheet(), sheet = WhiteSheet();
+  CJXQ_GeDevice memory;
+  memory.Attach(expected.get());
+  DrawAll(memory);
+
+  test::PlainDriver::Calls calls;
+  CJXQ_RenderDevice device;
+  ASSERT_TRUE(device.SetDeviceDriver(std::make_unique<FinePrinter>(*sheet, 0, calls, pdf::kPrinterDevice)));
+  DrawAll(device);
+  int far_off = 0;
+  for (int y = 0; y < sheet->height(); ++y) {
+    for (int x = 0; x < sheet->width(); ++x) {
+      for (const int shift : {0, 8, 16}) {
+        const int a = sheet->GetPixel(x, y) >> shift & 0xFF, b = expected->GetPixel(x, y) >> shift & 0xFF;
+        far_off += std::abs(a - b) > 64;
+      }
+    }
+  }
+  EXPECT_GT(CountDifferences(*sheet, *expected), 0);
+  EXPECT_LT(far_off, 500);
+
+  // The veil hides nothing that was drawn before.
+  device.FillRect({0, 0, 200, 200}, 0x40FF0000);
+  expected->CompositeRect(0, 0, 200, 200, 0x40FF0000);
+  EXPECT_TRUE(test::Shows(*sheet, {60, 165, expected->GetPixel(60, 200 - 165)}));
+}
+
 TEST(ApplicationDevice, GetsTextInTheWayThatTheFlagsLeave) {
   using namespace pdf::render_flag;
   enum Way { kAsText, kAsOutlines, kAsImages };
