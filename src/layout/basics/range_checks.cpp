@@ -13,16 +13,16 @@ bool MarginPasses(const CJXQDFLR_FloatRange& inner, const CJXQDFLR_FloatRange& o
   const auto lower = [&] { return passes(inner.lo - outer.lo); };
   const auto upper = [&] { return passes(outer.hi - inner.hi); };
   switch (margin) {
-    case Margin::Lower:
-      return lower();
     case Margin::Upper:
       return upper();
     case Margin::Both:
       return upper() && lower();
     case Margin::Either:
       return upper() || lower();
+    case Margin::Lower:
+      break;
   }
-  return false;
+  return lower();
 }
 
 }  // namespace
@@ -39,14 +39,14 @@ bool RangesWithinDistance(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRang
       return ends;
     case Align::Centres:
       return centres;
-    case Align::StartsOrEnds:
-      return starts || ends;
     case Align::StartsAndEnds:
       return starts && ends;
     case Align::Any:
       return starts || ends || centres;
+    case Align::StartsOrEnds:
+      break;
   }
-  return false;
+  return starts || ends;
 }
 
 bool GapAtLeast(const CJXQDFLR_FloatRange& inner, const CJXQDFLR_FloatRange& outer, float width,

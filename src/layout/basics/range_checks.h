@@ -8,6 +8,8 @@
 
 namespace layout {
 
+// The modes are known by their numbers too. Any other number means Counts, StartsOrEnds or Lower.
+
 // Whether ranges that only share an end overlap.
 enum class Touching : uint8_t { Counts = 48, DoesNotCount = 49 };
 // What of two ranges must be in line.
@@ -23,7 +25,8 @@ constexpr bool RangesTouch(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRan
 constexpr bool RangesOverlap(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b,
                              Touching touching = Touching::Counts) {
   const CJXQDFLR_FloatRange common = a.Intersection(b);
-  return common.HasLength() || (common.IsValid() && (touching == Touching::Counts || !RangesTouch(a, b)));
+  return common.HasLength() ||
+         (common.IsValid() && (touching != Touching::DoesNotCount || !RangesTouch(a, b)));
 }
 
 constexpr bool RangesApart(const CJXQDFLR_FloatRange& a, const CJXQDFLR_FloatRange& b) {

@@ -75,6 +75,11 @@ bool AnyWideGapLacksPartner(std::span<const Range> ranges, std::span<const Range
 
 }  // namespace
 
+void SetRangeListOrder(CJXQDFLR_RangeList& list, bool ascending, WritingDirection direction) {
+  if (direction == WritingDirection::kLeftToRight) list.forward = ascending;
+  if (direction == WritingDirection::kVerticalRightToLeft) list.forward = false;
+}
+
 // ---- Which range or gap is it?
 
 int RangeListFindAdjacent(const CJXQDFLR_RangeList& list, const Range& probe, Beside side) {
@@ -165,6 +170,15 @@ Range RangeListSpanOverlapping(const CJXQDFLR_RangeList& list, const Range& prob
     if (RangesOverlap(list.Stored()[i], probe, Touching::DoesNotCount)) all.Union(list.Stored()[i]);
   }
   return all;
+}
+
+Range RangeListGrowByOverlapping(const CJXQDFLR_RangeList& list, const Range& probe, Touching touching) {
+  const auto [begin, end] = StoredRunMeeting(list, probe);
+  Range grown = probe;
+  for (int i = begin; i < end; ++i) {
+    if (RangesOverlap(probe, list.Stored()[i], touching)) grown.Union(list.Stored()[i]);
+  }
+  return grown;
 }
 
 // ---- Tests and measures

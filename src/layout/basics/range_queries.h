@@ -75,6 +75,10 @@ class OverlapWalk {
   int cursor_ = 0;
 };
 
+// Has the list walked the way text of that direction is read: `ascending` tells whether horizontal text reads
+// towards greater values. Vertical text never does. Other directions change nothing.
+void SetRangeListOrder(CJXQDFLR_RangeList& list, bool ascending, WritingDirection direction);
+
 // ---- Which range or gap is it?
 
 enum class Beside : uint8_t { kBefore, kAfter };
@@ -118,6 +122,10 @@ CJXQDFLR_FloatRange RangeListGapEnvelope(const CJXQDFLR_RangeList& list);
 // Returns the range around all that share more than an end with `probe`.
 CJXQDFLR_FloatRange RangeListSpanOverlapping(const CJXQDFLR_RangeList& list,
                                              const CJXQDFLR_FloatRange& probe);
+
+// Returns `probe` together with all that overlap it. Those that only overlap the result take no part.
+CJXQDFLR_FloatRange RangeListGrowByOverlapping(const CJXQDFLR_RangeList& list,
+                                               const CJXQDFLR_FloatRange& probe, Touching touching);
 
 // ---- Tests and measures
 

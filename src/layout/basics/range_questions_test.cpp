@@ -27,6 +27,12 @@ TEST(RangeTests, DecideAtTheirEdges) {
   EXPECT_TRUE(GapWithinRange({3, 8}, {0, 8}, {2, 4}, Margin::Lower));
   EXPECT_FALSE(GapWithinRange({3, 8}, {0, 8}, {2, 4}, Margin::Upper));
 
+  // Numbers that name no mode.
+  EXPECT_TRUE(RangesOverlap({0, 5}, {5, 9}, Touching{0}));
+  EXPECT_TRUE(RangesWithinDistance({0, 9}, {5, 9}, 1, Align{22}));
+  EXPECT_FALSE(GapAtLeast({0, 8}, {0, 10}, 2, Margin{0}));
+  EXPECT_TRUE(GapAtLeast({2, 10}, {0, 10}, 2, Margin{0}));
+
   // One end in line; neither; and both, of ranges too short for that to tell.
   EXPECT_TRUE(RangesMergeableWithGap({0, 100}, {3, 40}, 10, 0.5f));
   EXPECT_FALSE(RangesMergeableWithGap({0, 100}, {8, 40}, 10, 0.5f));
@@ -150,6 +156,8 @@ TEST(RangeQuestions, AnswerForColumnsAndTheirGaps) {
   EXPECT_EQ(RangeListIndexRangeOverlapping(columns, {2, 5}), (CJXQDFLR_IntRange{0, 2}));
   EXPECT_EQ(RangeListGapEnvelope(columns), (Range{2, 10}));
   EXPECT_EQ(RangeListSpanOverlapping(columns, {2, 6}), (Range{5, 7}));
+  EXPECT_EQ(RangeListGrowByOverlapping(columns, {2, 6}, Touching::Counts), (Range{0, 7}));
+  EXPECT_EQ(RangeListGrowByOverlapping(columns, {2, 6}, Touching::DoesNotCount), (Range{2, 7}));
 
   // The blank beyond the last column is a gap only if asked for.
   EXPECT_TRUE(RangeFitsInGap(columns, {12, 20}, 2, BeyondEnds::kIsGap));
