@@ -126,6 +126,31 @@ TEST(SectionLayers, CutFromAPictureAndFoldedTogether) {
   ASSERT_EQ(layers.size(), 2u);
   EXPECT_EQ(RowsOf(layers[0]->picture()), rows);
   EXPECT_FALSE(MergeNestedLayers(layers));
+
+  const auto same_color = [](Argb a, Argb b) { return a == b && IsPaintedPixel(a); };
+  const LayerBitmap mask = CreateBitmapLike(*picture);
+  layers = SplitBitmapIntoRegionLayers(*picture, *mask, same_color, 1, 0xFF00FF00);
+  ASSERT_EQ(layers.size(), 3u);
+  EXPECT_EQ(RowsOf(layers[1]->picture()), PictureRows{"."});
+  EXPECT_EQ(RowsOf(layers[2]->picture()), (PictureRows{".G", "G."}));
+  EXPECT_TRUE(SplitBitmapIntoRegionLayers(*picture, *mask, same_color).empty());
+}
+
+TEST(SectionLayers, RunsFollowTheLines) {
+  const LayerBitmap picture = KeyPicture({"TT.T",  //
+                                          ".T.."});
+  const auto runs = [&](WritingDirection direction) {
+    std::vector<PixelRect> boxes;
+    for (const LayerRef& layer :
+         SplitBitmapIntoRunLayers(*picture, {BlockRotation::kUpright, direction}, IsTextPixel)) {
+      boxes.push_back(layer->GetPixelRect());
+    }
+    return boxes;
+  };
+  EXPECT_EQ(runs(WritingDirection::kLeftToRight),
+            (std::vector<PixelRect>{{0, 0, 2, 1}, {3, 0, 1, 1}, {1, 1, 1, 1}}));
+  EXPECT_EQ(runs(WritingDirection::kVerticalRightToLeft),
+            (std::vector<PixelRect>{{0, 0, 1, 1}, {1, 0, 1, 2}, {3, 0, 1, 1}}));
 }
 
 TEST(ThumbnailStatistics, ClassOfAPicture) {

@@ -116,6 +116,40 @@ LayerList SplitBitmapIntoConnectedLayers(const KeyBitmap& source) {
   return layers.Take();
 }
 
+LayerList SplitBitmapIntoRegionLayers(const KeyBitmap& source, const KeyBitmap& mask, PixelPairTest* accept,
+                                      int level, Argb kept_bits) {
+  CJXQDFLR_PickoutConnectedRegionDiff pickout(source, mask, source.Bounds(), accept,
+                                              Connectivity::kByCornersToo, level);
+  CutLayers layers;
+  for (int y = 0; y < source.height(); ++y) {
+    for (int x = 0; x < source.width(); ++x) {
+      if (pickout.Extract({x, y}) && !layers.Add(CJXQDFLR_SectRecipeLayerRef::CreateFromBitmap(
+                                         source, pickout.points(), pickout.GetRegionRect(), kept_bits))) {
+        return {};
+      }
+    }
+  }
+  return layers.Take();
+}
+
+LayerList SplitBitmapIntoRunLayers(const KeyBitmap& source, BlockOrientation orientation, PixelTest* accept) {
+  const Axis axis = orientation.LineAxis();
+  const int length = Along(source.Bounds(), axis).end;
+  CutLayers layers;
+  for (int line = 0; line < Across(source.Bounds(), axis).end; ++line) {
+    const auto accepts = [&](int at) {
+      return accept(axis == Axis::X ? source.At(at, line) : source.At(line, at));
+    };
+    for (int begin = 0, end = 0; begin < length; begin = ++end) {
+      while (end < length && accepts(end)) ++end;
+      if (end == begin) continue;
+      const PixelRect run = PixelRect::FromRanges(axis, {begin, end}, CJXQDFLR_IntRange::At(line));
+      if (!layers.Add(CJXQDFLR_SectRecipeLayerRef::CreateFromBitmapRect(source, run))) return {};
+    }
+  }
+  return layers.Take();
+}
+
 // ---- Lists
 
 ElementList MoveElementsContainedInLayer(const CJXQDFLR_SectRecipeLayer& layer, ElementList& elements) {

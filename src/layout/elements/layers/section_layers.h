@@ -33,6 +33,12 @@ LayerList CreateRecipeLayersByIndexGroups(const CJXQDFLR_SectRecipe& recipe, Ele
 
 // One for each region of painted pixels, in the reading order of their first pixels.
 LayerList SplitBitmapIntoConnectedLayers(const KeyBitmap& source);
+// The same for the regions that `accept` grows among the pixels that `mask` has free at `level`. They are
+// taken there.
+LayerList SplitBitmapIntoRegionLayers(const KeyBitmap& source, const KeyBitmap& mask, PixelPairTest* accept,
+                                      int level = 1, Argb kept_bits = 0xFFFFFFFF);
+// One for each run along the orientation's lines, one pixel thick, in the order of the pixels.
+LayerList SplitBitmapIntoRunLayers(const KeyBitmap& source, BlockOrientation orientation, PixelTest* accept);
 
 // ---- Lists
 
