@@ -86,7 +86,7 @@ TEST(WholeTables, ADraggedTableTakesItsContentsAlong) {
   const std::string first = session.ContentAtRest();
   session.Focus();
   session.manager().SetLastPointerPage(&session.view);
-  const CJXQ_FloatRect text = session.table().CellAt(1, 1)->GetContentBounds();
+  const CJXQ_FloatRect text = session.table().CellContentRect(1, 1);
   for (const Phase phase : {Phase::Press, Phase::Drag, Phase::Release}) {
     const CJXQ_PointF point = phase == Phase::Press ? CJXQ_PointF{60, 650} : CJXQ_PointF{90, 600};
     session.editor.TrackMove(&session.view, &session.table(), point, phase, /*snaps=*/false);

@@ -81,6 +81,7 @@ void CJXQPDF_TableEditHandle::DestroyPageObject() {
 // ---- Structure ----
 
 bool CJXQPDF_TableEditHandle::AddCell(CellPtr cell) {
+  if (!cell) return false;
   const auto row_of = [](const Row& row) { return row.front()->row; };
   std::erase_if(rows, [](const Row& row) { return row.empty(); });
   auto row = std::ranges::lower_bound(rows, cell->row, {}, row_of);
@@ -436,7 +437,7 @@ std::set<CJXQPDF_PageObject*> CJXQPDF_TableEditHandle::CollectPageObjects() cons
 
 CJXQ_FloatRect CJXQPDF_TableEditHandle::CellContentRect(int row, int column) const {
   const CellPtr cell = CellAt(row, column);
-  return cell ? cell->GetContentRect() : CJXQ_FloatRect{};
+  return cell ? cell->GetContentBounds() : CJXQ_FloatRect{};
 }
 
 std::set<int> CJXQPDF_TableEditHandle::SelectedColumnStarts() const {

@@ -53,7 +53,7 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   TableBorderGrid grid;
   int GetRowCount() const { return grid.CountRows(); }
   int GetColumnCount() const { return grid.CountColumns(); }
-  // Inserts a cell by its row and column. Returns false if another cell starts there.
+  // Inserts a cell by its row and column. Returns false for null, and if another cell starts there.
   bool AddCell(CellPtr cell);
   bool RemoveCell(const Cell& cell);
   int CellCount() const;
@@ -99,7 +99,7 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   CJXQ_FloatRect RowRect(int row, bool exact) const;
   float ColumnWidth(int column) const { return ColumnRect(column, false).Width(); }
   float RowHeight(int row) const { return RowRect(row, false).Height(); }
-  CJXQ_FloatRect CellContentRect(int row, int column) const;  // within borders and paddings
+  CJXQ_FloatRect CellContentRect(int row, int column) const;  // the bounding box of its contents
   CJXQ_FloatRect SquareRect(int row, int column) const { return grid.GetRect(row, column); }
   // Returns the lowest position of the contents of all cells that end in this row.
   float RowContentBottom(int row) const;

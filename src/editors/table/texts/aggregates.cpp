@@ -49,7 +49,7 @@ std::string SumNumbers(const NumberTexts& numbers) {
 }
 
 std::string AverageNumbers(const NumberTexts& numbers, int cell_count) {
-  if (numbers.empty()) return {};
+  if (numbers.empty() || cell_count < 1) return {};
   const std::string sum = SumNumbers(numbers);
   const std::string average = DivideByCount(ValueOf(sum), cell_count);
   return sum.ends_with('%') ? NormalizeNumber(DecimalToPercent(average)) : average;

@@ -11,7 +11,7 @@ namespace editors {
 using NumberTexts = std::vector<std::string>;
 
 std::string SumNumbers(const NumberTexts& numbers);
-// Divides the sum by the number of cells, each of which may contain several numbers.
+// Divides the sum by the number of cells, each of which may contain several numbers. Empty without a cell.
 std::string AverageNumbers(const NumberTexts& numbers, int cell_count);
 std::string MaxNumber(const NumberTexts& numbers);
 std::string MinNumber(const NumberTexts& numbers);
