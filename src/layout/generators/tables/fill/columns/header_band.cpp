@@ -3,6 +3,7 @@
 #include "layout/generators/tables/fill/columns/header_strip.h"
 #include "layout/generators/tables/fill/gaps/bridged_columns.h"
 #include "layout/generators/tables/fill/gaps/gap_places.h"
+#include "layout/generators/tables/fill/gaps/outer_gap.h"
 #include "layout/generators/tables/fill/proposals.h"
 #include "layout/generators/tables/fill/separator_placement.h"
 
@@ -26,6 +27,17 @@ void RememberHeaderCell(Fill& fill, const Area& strip, const CJXQDFLR_FloatRange
   const std::optional<CJXQDFLR_IntRange> columns =
       FindEnclosingPositions(fill.lines.Separators(kColumnLines), kColumnLines, *pixels);
   if (columns) fill.header_cells[*columns].push_back(strip.Span(Axis::Y));
+}
+
+// The first or the last column may have no title. Its gap is closed: nobody need look for it again.
+void DivideBesideTitles(Fill& fill, const Area& strip, HeaderContent& content, float width) {
+  for (const Beside side : {Beside::kBefore, Beside::kAfter}) {
+    const std::optional<CJXQDFLR_FloatRange> outer =
+        FindOuterSeparatorGap(strip.ContentRows(), content.all, content.header, side, width);
+    if (!outer || CutsTitleOfRuledColumn(fill, strip, outer->Center())) continue;
+    Propose(fill, kColumnLines, outer->Center(), strip.Span(Axis::Y), "a column has no title");
+    CloseGapsIf(content.all, [&](const RangeGap& gap) { return gap.range.Contains(*outer); });
+  }
 }
 
 }  // namespace
@@ -90,7 +102,10 @@ std::optional<CJXQDFLR_RangeList> SplitStripWithHeaderBand(Fill& fill, const Are
     Propose(fill, kColumnLines, place, strip.Span(Axis::Y),
             "the gaps of the header go on between the columns of the body");
   }
-  if (!places.empty()) RememberHeaderCell(fill, strip, content.header.Extent());
+  if (!places.empty()) {
+    RememberHeaderCell(fill, strip, content.header.Extent());
+    DivideBesideTitles(fill, strip, content, width);
+  }
   return content.all;
 }
 
