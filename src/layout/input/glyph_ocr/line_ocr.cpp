@@ -88,7 +88,7 @@ std::optional<std::vector<LineReading>> RecognizeTextLinesBatch(std::span<const 
   std::vector<Slot> slots;
   int width = 0;
   for (const CJXQ_DIBitmap* line : lines) {
-    std::optional<PaddedLine> padded = PadLineBitmap(*line, 0);
+    std::optional<PaddedLine> padded = line ? PadLineBitmap(*line, 0) : std::nullopt;
     if (!padded) return std::nullopt;
     slots.push_back({std::move(*padded), width + kGapBetweenLines / 2});
     width += slots.back().line.bitmap.width() + kGapBetweenLines;
