@@ -12,6 +12,7 @@
 #include "layout/generators/tables/grid/grid_review.h"
 #include "layout/generators/tables/grid/grid_vetoes.h"
 #include "layout/generators/tables/grid/gutter_grid.h"
+#include "layout/generators/tables/grid/implied_lines.h"
 #include "layout/generators/tables/grid/lattice_checks.h"
 #include "layout/generators/tables/grid/ruling_frame.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
@@ -158,6 +159,7 @@ constexpr GridRule kCompletesGrid[] = {
 }  // namespace
 
 bool BuildRuledGrid(TableRegion& region) {
+  DrawLineBelowTitle(region);
   CompleteColumnsOfRows(region, false);
   if (!ExtractRulingLines(region)) return false;
   if (TryGutterGrid(region)) return true;

@@ -1,0 +1,19 @@
+#pragma once
+
+// Lines of a table that nobody drew, but that the ends of others show. All are drawn into the region's
+// picture before its rulings are looked for.
+
+#include "layout/generators/tables/table_region.h"
+
+namespace layout {
+
+// Column lines that all begin below the title in the first row part it from the titles of the columns.
+//
+//   +--------------------+      +--------------------+
+//   |      Harbours      |      |      Harbours      |
+//   | Name |Boats |Sold  |  ->  +------+------+------+
+//   +------+------+------+      | Name |Boats |Sold  |
+//   | Hull |  12  |  13  |      +------+------+------+
+void DrawLineBelowTitle(TableRegion& region);
+
+}  // namespace layout
