@@ -1,5 +1,6 @@
 #include "layout/generators/tables/grid/implied_lines.h"
 
+#include "layout/basics/box_grid.h"
 #include "layout/elements/paths/ruling_pieces.h"
 #include "layout/generators/tables/mark_checks.h"
 
@@ -41,7 +42,73 @@ void DrawLine(const TableRegion& region, const CJXQDFLR_Rect& line) {
     MarkRectRuling(region.picture(), *pixels);
 }
 
+// Returns whether both hold a text, and no text reaches out of them: a merged cell may be shaded in pieces.
+bool AreCells(const BoxGrid& texts, const CJXQDFLR_Rect& left, const CJXQDFLR_Rect& right) {
+  constexpr float kBlank = 0.7f;  // between texts, in heights of a text
+  const CJXQDFLR_FloatRange rows = left.Vertical();
+  CJXQDFLR_RangeList phrases;
+  float height = 0;
+  for (const int index : texts.Meeting(left.United(right).Inflated(left.Height(), 0))) {
+    const CJXQDFLR_Rect& text = texts[index];
+    if (!rows.ContainsValue(text.Center().y)) continue;
+    phrases.InsertRange(text.Horizontal());
+    height = std::max(height, text.Height());
+  }
+  phrases.MergeCloserThan(kBlank * height);
+  const auto holds_text = [&](const CJXQDFLR_Rect& cell) {
+    const CJXQDFLR_FloatRange sides = cell.Inflated(kTouching, 0).Horizontal();
+    bool has_text = false;
+    for (const CJXQDFLR_FloatRange& phrase : phrases) {
+      if (!phrase.Intersects(cell.Horizontal())) continue;
+      if (!sides.Contains(phrase)) return false;
+      has_text = true;
+    }
+    return has_text;
+  };
+  return holds_text(left) && holds_text(right);
+}
+
+// Two such cells that meet where a column line ends: what they take beyond its end.
+std::optional<CJXQDFLR_FloatRange> FindCellsBeyond(const BoxGrid& fills, const BoxGrid& texts,
+                                                   const CJXQDFLR_Rect& line, bool upwards) {
+  constexpr size_t kMostAtCorner = 8;  // cells; more fills are a drawing
+  const float x = line.Center().x, end = upwards ? line.top : line.bottom;
+  const std::vector<int> near_end =
+      fills.Meeting({x - kTouching, x + kTouching, end - kTouching, end + kTouching});
+  if (near_end.size() > kMostAtCorner) return std::nullopt;
+  for (const int left : near_end) {
+    const CJXQDFLR_Rect& one = fills[left];
+    if (!AreClose(one.right, x) || !AreClose(upwards ? one.bottom : one.top, end) ||
+        one.Height() <= 2 * kTouching) {
+      continue;
+    }
+    for (const int right : near_end) {
+      const CJXQDFLR_Rect& other = fills[right];
+      if (AreClose(other.left, x) && AreClose(one.bottom, other.bottom) && AreClose(one.top, other.top) &&
+          AreCells(texts, one, other)) {
+        return one.Vertical();
+      }
+    }
+  }
+  return std::nullopt;
+}
+
 }  // namespace
+
+void ContinueColumnsBetweenFills(TableRegion& region) {
+  const Drawing drawing = ReadDrawing(region);
+  if (drawing.fills.size() < 2) return;
+  const BoxGrid fills(drawing.fills), texts(drawing.texts);
+  for (const CJXQDFLR_Rect& line : drawing.lines[Axis::Y]) {
+    for (const bool upwards : {false, true}) {
+      CJXQDFLR_Rect last = line;
+      while (const std::optional<CJXQDFLR_FloatRange> rows = FindCellsBeyond(fills, texts, last, upwards)) {
+        last = {line.left, line.right, rows->lo, rows->hi};
+        DrawLine(region, last);
+      }
+    }
+  }
+}
 
 void DrawLineBelowTitle(TableRegion& region) {
   const Drawing drawing = ReadDrawing(region);

@@ -7,6 +7,14 @@
 
 namespace layout {
 
+// Spreadsheets leave out the lines between shaded cells. A column line that ends where two of them meet goes
+// on between them, if both hold a text.
+//
+//   Bolt  |  12
+//   ######|####
+//   #Sum##|#12#
+void ContinueColumnsBetweenFills(TableRegion& region);
+
 // Column lines that all begin below the title in the first row part it from the titles of the columns.
 //
 //   +--------------------+      +--------------------+

@@ -159,6 +159,7 @@ constexpr GridRule kCompletesGrid[] = {
 }  // namespace
 
 bool BuildRuledGrid(TableRegion& region) {
+  ContinueColumnsBetweenFills(region);
   DrawLineBelowTitle(region);
   CompleteColumnsOfRows(region, false);
   if (!ExtractRulingLines(region)) return false;

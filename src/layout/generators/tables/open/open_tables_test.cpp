@@ -1056,6 +1056,35 @@ TEST(OpenTables, StatementsHaveRulesInTheirColumns) {
   }
 }
 
+void Write(test::TestPage& page, std::string_view text, float x, float y, uint32_t color = 0) {
+  page.Text(text, {.x = x, .y = y, .size = 9, .font = "Helvetica", .color = color});
+}
+
+// Spreadsheets shade cell by cell, and leave out the lines between shaded cells. A merged cell is shaded in
+// pieces, too.
+TEST(OpenTables, HaveColumnsBetweenShadedCells) {
+  for (const Edition edition : kEditions) {
+    for (const bool is_merged : {false, true}) {
+      test::TestPage page(595, 842, edition);
+      for (const CJXQDFLR_FloatRange& cell : {CJXQDFLR_FloatRange{60, 200}, {200, 280}})
+        page.Box({cell.lo, cell.hi, 652, 668}, {.fill = 0x000000});
+      for (const float y : {700, 684, 668, 652, 636}) page.Line({60, y}, {280, y}, 0.5f);
+      for (const float x : {60, 280}) page.Line({x, 636}, {x, 700}, 0.5f);
+      page.Line({200, 668}, {200, 700}, 0.5f);
+      page.Line({200, 636}, {200, 652}, 0.5f);
+      for (const float y : {689, 673, 641}) {
+        Write(page, "Bolt", 64, y);
+        Write(page, "340", 240, y);
+      }
+      Write(page, is_merged ? "The sum of all rows that stand above" : "Sum", 64, 657, 0xFFFFFF);
+      if (!is_merged) Write(page, "680", 240, 657, 0xFFFFFF);
+      const std::vector<std::string> cells = ReadCells(page);
+      ASSERT_EQ(cells.size(), is_merged ? 7u : 8u);
+      EXPECT_EQ(cells[4], is_merged ? "2 0+ Thesumofallrowsthatstandabove" : "2 0 Sum");
+    }
+  }
+}
+
 TEST(OpenTables, OfNumbersStandBesideAColumnOfText) {
   test::TestPage page(595, 842);
   const auto write = [&](std::string_view text, float x, int line) {
