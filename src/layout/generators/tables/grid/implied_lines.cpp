@@ -155,4 +155,41 @@ void DrawLineBelowTitle(TableRegion& region) {
   region.rulings_extracted = false;
 }
 
+void LengthenRowsToLabels(TableRegion& region) {
+  constexpr size_t kFewest = 3;      // rules: two totals
+  constexpr float kFarthest = 2.0f;  // from a label to its box, in heights of the label
+  const Drawing drawing = ReadDrawing(region);
+  const CJXQDFLR_Rect& table = region.content_rect;
+  // The left side of the boxes is the leftmost line that reaches the foot of the table.
+  float side = table.right;
+  for (const CJXQDFLR_Rect& line : drawing.lines[Axis::Y]) {
+    if (AreClose(line.bottom, table.bottom)) side = std::min(side, line.Center().x);
+  }
+  if (side < table.left + kDefaultFontSize || AreClose(side, table.right)) return;
+  float head = table.top;  // the last rule that goes on to the left
+  for (const CJXQDFLR_Rect& line : drawing.lines[Axis::X]) {
+    if (line.left < side - kTouching) head = std::min(head, line.Center().y);
+  }
+  if (AreClose(head, table.top)) return;
+  std::vector<float> rows;
+  for (const CJXQDFLR_Rect& line : drawing.lines[Axis::X]) {
+    if (AreClose(line.left, side) && line.Center().y < head + kTouching) rows.push_back(line.Center().y);
+  }
+  rows.push_back(head);
+  std::ranges::sort(rows);
+  const auto doubled = std::ranges::unique(rows, AreClose);
+  rows.erase(doubled.begin(), doubled.end());
+  if (rows.size() < kFewest) return;
+
+  std::vector<bool> has_label(rows.size() - 1);
+  for (const CJXQDFLR_Rect& text : drawing.texts) {
+    if (text.Center().y > head || text.Center().x > side) continue;
+    const auto above = std::ranges::upper_bound(rows, text.Center().y);
+    if (above == rows.begin() || above == rows.end() || text.right > side + kTouching) return;
+    if (side - text.right <= kFarthest * text.Height()) has_label[above - rows.begin() - 1] = true;
+  }
+  if (std::ranges::count(has_label, true) != std::ssize(has_label)) return;
+  for (const float row : rows) DrawLine(region, {table.left, side, row, row});
+}
+
 }  // namespace layout

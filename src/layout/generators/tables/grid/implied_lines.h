@@ -24,4 +24,15 @@ void ContinueColumnsBetweenFills(TableRegion& region);
 //   | Hull |  12  |  13  |      +------+------+------+
 void DrawLineBelowTitle(TableRegion& region);
 
+// The labels beside boxed totals stand in the rows of these.
+//
+//   +------+------+------+
+//   | Bolt |  12  |  340 |
+//   +------+------+------+
+//            Sum  |  340 |
+//                 +------+
+//            Tax  |   12 |
+//                 +------+
+void LengthenRowsToLabels(TableRegion& region);
+
 }  // namespace layout

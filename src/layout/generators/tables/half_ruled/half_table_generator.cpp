@@ -28,6 +28,7 @@
 #include "layout/generators/tables/grid/grid_review.h"
 #include "layout/generators/tables/grid/grid_vetoes.h"
 #include "layout/generators/tables/grid/gutter_grid.h"
+#include "layout/generators/tables/grid/implied_lines.h"
 #include "layout/generators/tables/grid/lattice_checks.h"
 #include "layout/generators/tables/grid/ruling_frame.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
@@ -119,6 +120,7 @@ void CloseShadedHeadAndTotal(const KeyBitmap& picture) {
 Answer LooksHalfRuled(HalfTable& table) {
   TableRegion& region = table.region;
   CloseShadedHeadAndTotal(region.picture());
+  LengthenRowsToLabels(region);
   const bool has_even_rows = CloseOpenRows(region);
   table.has_titled_box = CompleteColumnsOfRows(region, has_even_rows);
   return Require(region.attempt.IsWorthFinerLook(region.picture()));

@@ -1085,6 +1085,29 @@ TEST(OpenTables, HaveColumnsBetweenShadedCells) {
   }
 }
 
+TEST(OpenTables, HaveLabelsBesideBoxedTotals) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    for (const float y : {700, 684, 668}) page.Line({60, y}, {360, y}, 0.5f);
+    for (const float y : {652, 636, 620}) page.Line({280, y}, {360, y}, 0.5f);
+    for (const float x : {60, 200}) page.Line({x, 668}, {x, 700}, 0.5f);
+    for (const float x : {280, 360}) page.Line({x, 620}, {x, 700}, 0.5f);
+    for (const float y : {689, 673}) {
+      Write(page, "Bolt", 64, y);
+      Write(page, "4", 240, y);
+      Write(page, "12.50", 330, y);
+    }
+    for (float y = 657; const std::string_view label : {"Net", "Tax", "Sum"}) {
+      Write(page, label, 260, y);
+      Write(page, "50.00", 330, y);
+      y -= 16;
+    }
+    EXPECT_THAT(ReadCells(page), testing::ElementsAre("0 0 Bolt", "0 1 4", "0 2 12.50", "1 0 Bolt", "1 1 4",
+                                                      "1 2 12.50", "2 0+ Net", "2 2 50.00", "3 0+ Tax",
+                                                      "3 2 50.00", "4 0+ Sum", "4 2 50.00"));
+  }
+}
+
 TEST(OpenTables, OfNumbersStandBesideAColumnOfText) {
   test::TestPage page(595, 842);
   const auto write = [&](std::string_view text, float x, int line) {
