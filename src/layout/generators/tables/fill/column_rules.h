@@ -26,6 +26,8 @@ bool SplitBelowSubdividedHeader(Fill& fill, const Area& strip, const Area& part)
 bool SplitSpanningHeaderLine(Fill& fill, const Area& strip);
 // "12a  Bolt, galvanised" is one column.
 bool SettleNumberedItems(Fill& fill, const Area& strip);
+// So is a list whose items begin with bullets.
+bool SettleBulletedItems(Fill& fill, const Area& strip);
 // Returns whether its lines leave gaps at all.
 bool StripNeedsColumnSplit(const Fill& fill, const Area& strip);
 // None of these: every gap is a proposal.

@@ -125,6 +125,12 @@ void FillGridOf(Fill& fill, const Area& part, Ruled ruled) {
   const PerAxis<size_t> before{count_lines(Axis::X), count_lines(Axis::Y)};
   const auto has_new = [&](Axis axis) { return count_lines(axis) > before[axis]; };
 
+  // The lines of a list that stands in a frame, below its title, are no rows: they have but one column.
+  const auto fill_rows = [&](const Area& area) {
+    if (fill.region().kind != TableKind::kRuled || fill.lines.Separators(kColumnLines).size() > 2)
+      FillRows(fill, area);
+  };
+
   fill.pass_top_row = fill.fill_box.y;
   DetectColumnSeparators(fill, part);
   const bool has_columns = has_new(kColumnLines);
@@ -133,7 +139,7 @@ void FillGridOf(Fill& fill, const Area& part, Ruled ruled) {
   const bool whole = ruled == Ruled::kNotAtAll ||
                      (!AddRowRulingsFromFirstColumn(fill, part) && ShouldFillWholeTable(fill, part));
   if (whole) {
-    FillRows(fill, part);
+    fill_rows(part);
   } else {
     FillBesideRowHeaderColumn(fill, part);
   }
@@ -158,7 +164,7 @@ void FillGridOf(Fill& fill, const Area& part, Ruled ruled) {
   const std::vector<int> columns = part.Lines(kColumnLines);
   const int column_parts = std::min(base::FloorToInt(kFirstLines * Count(columns.size())) + 1, kMaxColumns);
   parts = PartsFrom(columns, has_new(kRowLines) ? 0 : 1, column_parts);
-  ForEachPart(part, Axis::X, parts, [&](const Area& right) { FillRows(fill, right); });
+  ForEachPart(part, Axis::X, parts, fill_rows);
   if (column_parts + 1 < static_cast<int>(columns.size()))
     FillRecordedBands(fill, part, parts, {columns[column_parts], columns.back()});
 }

@@ -1108,6 +1108,21 @@ TEST(OpenTables, HaveLabelsBesideBoxedTotals) {
   }
 }
 
+TEST(OpenTables, AreNoListsInAFrame) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    page.Box({60, 260, 580, 700}, {.fill = 0xEEDDEE, .stroke = 0x882288});
+    page.Box({60, 260, 680, 700}, {.fill = 0x882288, .stroke = 0x882288});
+    Write(page, "Visits of the director", 90, 687, 0xFFFFFF);
+    for (const float y : {664, 628}) {
+      Write(page, "\u2022", 66, y);
+      Write(page, "The office was shown to", 82, y);
+      Write(page, "people from the north", 82, y - 12);
+    }
+    EXPECT_THAT(ReadCells(page), testing::IsEmpty());
+  }
+}
+
 TEST(OpenTables, OfNumbersStandBesideAColumnOfText) {
   test::TestPage page(595, 842);
   const auto write = [&](std::string_view text, float x, int line) {

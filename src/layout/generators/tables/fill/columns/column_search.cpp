@@ -38,6 +38,7 @@ constexpr StripRule kStripRules[] = {
     {"columns begin below a title in the header", DivideStrip<SplitSpanningHeaderLine>},
     {"too narrow for columns", AskStrip<IsTooNarrowStrip>},
     {"numbered items", DivideStrip<SettleNumberedItems>},
+    {"items with bullets", DivideStrip<SettleBulletedItems>},
     {"its rows leave no common gap", AskStrip<IsSettledStrip>},
 };
 

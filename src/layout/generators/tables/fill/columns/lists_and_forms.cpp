@@ -8,6 +8,7 @@
 
 #include "base/ascii.h"
 #include "layout/elements/text/measured_chars.h"
+#include "layout/framework/characters/char_tables.h"
 #include "layout/generators/tables/fill/add_separator.h"
 #include "layout/generators/tables/fill/column_rules.h"
 #include "layout/generators/tables/fill/columns/column_votes.h"
@@ -201,6 +202,24 @@ bool SettleNumberedItems(Fill& fill, const Area& strip) {
   }
   Finish(fill, kRowLines, strip);
   return Finish(fill, kColumnLines, strip);
+}
+
+bool SettleBulletedItems(Fill& fill, const Area& strip) {
+  constexpr int kFewest = 2;
+  if (strip.Lines(kColumnLines).size() != 2) return false;
+  const CharSize size = CharactersOf(strip);
+  const std::optional<RangeGap> gap = FindGapBehindNumbers(strip.Content(Axis::X), size);
+  if (!gap || HasFurtherColumn(fill, strip, *gap, size)) return false;
+  const CharClassSet marks = GetCharClassSet(CharClassType::kBullets);
+  int bullets = 0;
+  for (const TableGridBand& line : strip.Text()) {
+    for (const MeasuredChar& c : MeasuredChars(line.elements)) {
+      if (c.kind == CharKind::kBlank || !(c.Box().left < gap->range.lo)) continue;
+      if (!marks.Contains(c.code_point)) return false;
+      ++bullets;
+    }
+  }
+  return bullets >= kFewest && Finish(fill, kColumnLines, strip);
 }
 
 bool ResolveUnruledStrip(Fill& fill, const Area& part) {
