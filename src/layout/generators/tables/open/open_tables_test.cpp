@@ -1108,6 +1108,30 @@ TEST(OpenTables, HaveLabelsBesideBoxedTotals) {
   }
 }
 
+// "7  HARBOUR" names the rows below it, which have more columns.
+TEST(OpenTables, GoOnBelowNumberedTitlesOfGroups) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    std::vector<std::string> wanted;
+    float y = 700;
+    int place = 0;
+    for (const int rows : {1, 2, 6, 2}) {
+      page.Box({60, 400, y - 16, y}, {.fill = 0xFFEEDD});
+      for (int row = 0; row <= rows; ++row, y -= 16) {
+        std::vector<std::string> cells = {"Fri", "19:00", "Singers"};
+        if (row == 0) cells = {std::to_string(rows), "HARBOUR"};
+        for (size_t column = 0; column < cells.size(); ++column) {
+          Write(page, cells[column], 66 + 50 * static_cast<float>(column), y - 11);
+          wanted.push_back(std::to_string(place) + " " + std::to_string(column) + " " + cells[column]);
+        }
+        if (row > 0) page.Line({60, y - 16}, {400, y - 16}, 0.5f);
+        ++place;
+      }
+    }
+    EXPECT_EQ(ReadCells(page), wanted);
+  }
+}
+
 TEST(OpenTables, AreNoListsInAFrame) {
   for (const Edition edition : kEditions) {
     test::TestPage page(595, 842, edition);

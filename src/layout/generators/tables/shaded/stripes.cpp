@@ -123,8 +123,11 @@ Row ReadRow(std::span<const CJXQDFLR_Rect> texts, const CJXQDFLR_FloatRange& sid
   return row;
 }
 
+int CountTexts(const CJXQDFLR_Rect& shaded, std::span<const CJXQDFLR_Rect> texts) {
+  return ReadRow(texts, shaded.Horizontal(), shaded.Vertical()).columns.Count();
+}
 bool HoldsOneText(const CJXQDFLR_Rect& shaded, std::span<const CJXQDFLR_Rect> texts) {
-  return ReadRow(texts, shaded.Horizontal(), shaded.Vertical()).columns.Count() == 1;
+  return CountTexts(shaded, texts) == 1;
 }
 
 // Between two tables that look the same stands a heading, and the next one begins with a head of its own. So
@@ -139,10 +142,11 @@ bool IsHeadOfNextTable(const Ground& row, const Ground& last, std::span<const CJ
          ReadRow(texts, row.box.Horizontal(), {row.box.top, last.box.bottom}).columns.Count() == 1;
 }
 
-// Whether rows with columns fill the space between two titles of groups.
+// Whether rows fill the space between two titles of groups: "7  Harbour" has fewer columns than these.
 bool PartsGroups(const CJXQDFLR_Rect& upper, const CJXQDFLR_Rect& lower,
                  std::span<const CJXQDFLR_Rect> texts) {
-  if (!HoldsOneText(upper, texts) || !HoldsOneText(lower, texts)) return false;
+  const int titles = std::max(CountTexts(upper, texts), CountTexts(lower, texts));
+  if (titles < 1) return false;
   const CJXQDFLR_FloatRange sides = upper.Horizontal(), between{lower.top, upper.bottom};
   CJXQDFLR_RangeList rows;
   for (const CJXQDFLR_Rect& text : texts) {
@@ -153,7 +157,7 @@ bool PartsGroups(const CJXQDFLR_Rect& upper, const CJXQDFLR_Rect& lower,
   const float farthest = std::min(upper.Height(), lower.Height());
   float last = upper.bottom;
   for (int i = rows.Count() - 1; i >= 0; --i) {
-    if (last - rows.At(i).hi > farthest || ReadRow(texts, sides, rows.At(i)).columns.Count() < 2)
+    if (last - rows.At(i).hi > farthest || ReadRow(texts, sides, rows.At(i)).columns.Count() <= titles)
       return false;
     last = rows.At(i).lo;
   }
@@ -230,7 +234,11 @@ class StripedRows {
   }
   // A shaded row that holds a single text is the title of the rows below it, however many these are.
   bool HaveGroups() const {
-    return std::ranges::any_of(stripes_,
+    const auto is_group = [&](const CJXQDFLR_Rect& upper, const CJXQDFLR_Rect& lower) {
+      return upper.bottom - lower.top > kMostStretched * lower.Height() && PartsGroups(upper, lower, texts_);
+    };
+    return std::ranges::adjacent_find(stripes_, is_group) != stripes_.end() ||
+           std::ranges::any_of(stripes_,
                                [&](const CJXQDFLR_Rect& stripe) { return HoldsOneText(stripe, texts_); });
   }
   // A white row above the first stripe or below the last one is part of the table when it has its columns.

@@ -25,8 +25,10 @@ FillBoxes FindShadedRows(Fill& fill) {
   constexpr size_t kManyRows = 5;
   const TableRegion& region = fill.region();
   const std::vector<int>& rows = fill.lines.Separators(kRowLines);
+  // A striped table has such rows, however many lines are known.
   if (rows.empty() || fill.lines.Separators(kColumnLines).empty() ||
-      (rows.size() >= kManyRows && !HasWideRowGap(region.height(), rows))) {
+      (rows.size() >= kManyRows && region.kind != TableKind::kHalfShaded &&
+       !HasWideRowGap(region.height(), rows))) {
     return {};
   }
   const LineSample sample = CountPixelsOnThreeLines(region.picture(), kColumnLines);
