@@ -1,6 +1,7 @@
 #include "layout/generators/tables/border_generator.h"
 
 #include "layout/framework/verdicts.h"
+#include "layout/generators/layer_plan.h"
 #include "layout/generators/tables/cells/grid_cells.h"
 #include "layout/generators/tables/cells/single_cell.h"
 #include "layout/generators/tables/cuts/blank_bands.h"
@@ -43,6 +44,16 @@ bool BuildCells(TableRegion& region) {
   return HasSingleCell(region) ? BuildSingleCellTable(region) : BuildGridCells(region);
 }
 
+bool PartOrnamentsFromText(TableRegion& region) {
+  ElementList ornaments, texts;
+  for (CJXQDFLR_ContentElement* element : region.attempt.elements())
+    (element->IsText() ? texts : ornaments).push_back(element);
+  LayerPlan plan(region.attempt);
+  plan.AddSettled(ornaments);
+  plan.Add(texts);
+  return plan.Apply();
+}
+
 constexpr Rule<bool(TableRegion&)> kIsOneTable[] = {
     {"large enough to be looked at", [](TableRegion& region) { return region.EnsurePrepared(); }},
     {"free of plotted data", [](TableRegion& region) { return !ShowsPlottedData(region); }},
@@ -60,6 +71,7 @@ constexpr Rule<bool(TableRegion&)> kHasCells[] = {
 
 bool MakeTable(TableRegion& region) {
   if (!AllOf(region.context(), kIsOneTable, region)) return false;
+  if (HasOnlyOrnamentsAround(region)) return PartOrnamentsFromText(region);
   // Where each cell has a frame of its own, the gaps between them are no places to cut, nor do they break the
   // frame.
   if (HasEdgesOfFramedCells(region) && TakeFramesOfCells(region)) return BuildCells(region);

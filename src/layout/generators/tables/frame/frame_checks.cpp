@@ -119,6 +119,26 @@ bool IsFrameAroundBoxes(const TableRegion& region) {
   return std::max(lines.x.Count(), lines.y.Count()) > 1;
 }
 
+bool HasOnlyOrnamentsAround(const TableRegion& region) {
+  constexpr size_t kFewest = 10;   // on each side
+  constexpr float kWidest = 0.1f;  // of the region
+  const CJXQDFLR_Rect& whole = region.content_rect;
+  const CJXQDFLR_Rect inside = whole.Inflated(-kWidest * whole.Width(), -kWidest * whole.Height());
+  CJXQDFLR_Rect text;
+  PerSide<size_t> ornaments;
+  for (const ElementMarks::Entry& entry : region.marks.entries()) {
+    const CJXQDFLR_Rect box = BoxOf(*entry.element);
+    if (entry.element->IsText()) {
+      text.Union(box);
+      continue;
+    }
+    if (box.Intersects(inside)) return false;
+    for (const Side side : base::kSides) ornaments[side] += std::fabs(box.Edge(side) - whole.Edge(side)) < 1;
+  }
+  return text.HasArea() && inside.Intersects(text) &&
+         std::ranges::all_of(base::kSides, [&](Side side) { return ornaments[side] >= kFewest; });
+}
+
 bool CloseFrameGaps(TableRegion& region) {
   constexpr int kLeastSide = 10, kShort = 19, kAllowedShare = 20;
   constexpr size_t kMaxMarks = 10000;

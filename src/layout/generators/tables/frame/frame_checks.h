@@ -20,6 +20,10 @@ bool HasEdgesOfFramedCells(const TableRegion& region);
 // none of their lines touches it.
 bool IsFrameAroundBoxes(const TableRegion& region);
 
+// Returns whether many things are drawn along all four sides, and nothing else: a border of ornaments around
+// text.
+bool HasOnlyOrnamentsAround(const TableRegion& region);
+
 // Closes a frame that lacks only a few pixels. Returns false when there is none, or when a ruling crosses the
 // whole inside.
 bool CloseFrameGaps(TableRegion& region);

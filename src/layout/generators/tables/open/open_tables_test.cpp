@@ -1147,6 +1147,26 @@ TEST(OpenTables, AreNoListsInAFrame) {
   }
 }
 
+TEST(OpenTables, AreNoBordersOfOrnaments) {
+  constexpr float kSide = 20, kFirst = 20, kLast = 560;
+  for (const Edition edition : kEditions) {
+    test::TestPage page(600, 600, edition);
+    const auto tile = [&](float x, float y) {
+      page.Box({x, x + kSide, y, y + kSide}, {.fill = 0x000080, .stroke = 0});
+      page.Box({x + 5, x + 15, y + 5, y + 15}, {.fill = 0xFFFFFF});
+    };
+    for (float place = kFirst; place <= kLast; place += kSide) {
+      for (const float edge : {kFirst, kLast}) {
+        tile(place, edge);
+        if (place > kFirst && place < kLast) tile(edge, place);
+      }
+    }
+    for (const float y : {500, 488, 476, 440, 428})
+      Write(page, "What stands on this page runs on from one side to the other, as this line does.", 80, y);
+    EXPECT_THAT(ReadCells(page), testing::IsEmpty());
+  }
+}
+
 TEST(OpenTables, OfNumbersStandBesideAColumnOfText) {
   test::TestPage page(595, 842);
   const auto write = [&](std::string_view text, float x, int line) {
