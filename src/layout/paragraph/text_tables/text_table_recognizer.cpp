@@ -89,6 +89,15 @@ std::optional<float> CheckColumnGapConsistency(const RangeFacts& range, float ga
     gaps_above = columns.GapCount();
     if (drops == 2) return std::nullopt;
   }
+  // Where a longer line closes the gap between two texts, both would be one cell.
+  const auto has_closed_gap = [&](const Line& line) {
+    const CJXQDFLR_RangeList segments = CloseNarrowGaps(line.child_ranges, gap);
+    for (int i = 0; i < segments.GapCount(); ++i) {
+      if (columns.ContainsRange(segments.GapAt(i))) return true;
+    }
+    return false;
+  };
+  if (range.CountOf(has_closed_gap) > 0) return std::nullopt;
   const int half = range.Count() / 2, choices = range.CountOf(&Line::options_abc);
   const bool is_consistent = columns.GapCount() > 0 && (columns.GapCount() > 1 || choices <= half) &&
                              (without_gap < half || choices < half);

@@ -1147,6 +1147,22 @@ TEST(OpenTables, AreNoListsInAFrame) {
   }
 }
 
+// The second line closes the gap behind "Ferienwohnung", which would share a cell with the first price.
+TEST(OpenTables, AreNoLinesThatCloseAGapOfOthers) {
+  test::TestPage page(300, 600);
+  const auto write = [&](std::string_view text, float x, float y, float size = 11) {
+    page.Text(text, {.x = x, .y = y, .size = size, .font = "Helvetica"});
+  };
+  write("Ferienwohnung", 29, 225);
+  write("49,-", 133, 225);
+  write("47,-", 190, 225);
+  write("43,-", 245, 225);
+  write("Preise pro Nacht ohne Essen", 29, 212);
+  write("Winter", 29, 186, 14);
+  write("160,-", 241, 186);
+  EXPECT_THAT(ReadCells(page), testing::IsEmpty());
+}
+
 TEST(OpenTables, AreNoBordersOfOrnaments) {
   constexpr float kSide = 20, kFirst = 20, kLast = 560;
   for (const Edition edition : kEditions) {
