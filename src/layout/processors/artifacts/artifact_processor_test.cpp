@@ -154,6 +154,21 @@ TEST(ArtifactProcessor, KeepsWhatOnlyLooksHidden) {
          page.Box({50, 120, 190, 220}, {.fill = 0xFFFF00, .opacity = 0.4f});
        },
        "Page: marked"},
+      {"a long word in small white print on a dark band, among white cells and rules",
+       [](auto& page) {
+         page.Box({40, 360, 200, 300}, {.fill = 0x808080});
+         for (int i = 0; i < 12; ++i) {
+           const float x = 45 + 50 * static_cast<float>(i % 6), y = i < 6 ? 210.0f : 250.0f;
+           page.Box({x, x + 40, y, y + 30}, kWhiteFill);
+         }
+         for (int i = 0; i < 25; ++i) {
+           const float y = 30 + 4 * static_cast<float>(i);
+           page.Line({40, y}, {360, y}, 0.5f);
+         }
+         page.Box({40, 360, 320, 329}, {.fill = 0});
+         page.Text("Gewichthebertraining", {.x = 50, .y = 322, .size = 6, .color = 0xFFFFFF});
+       },
+       "Page: Gewichthebertraining"},
       {"a title and a table at the top of the page",
        [](auto& page) {
          page.Text("Title", {.x = 60, .y = 370, .size = 24});

@@ -325,10 +325,13 @@ void InkCoverage::DropUnderShapes() {
 // A white shape of which some part lies on something that it may hide.
 bool InkCoverage::HidesAnything(int i) {
   const InkItem& shape = items_[i];
+  const bool is_word = shape.element->IsText() && shape.element->GetText().size() > 1;
   for (const int below : Beneath(i, shape.box)) {
     const InkItem& item = items_[below];
     const CJXQDFLR_Rect common = item.box.Intersection(shape.box);
-    if (!common.HasArea() || common.IsRuleLike() || common.IsDotLike()) continue;
+    // Words in small print are as long and low as rules, but white ones on a dark band can be read.
+    const bool is_thin = common.IsRuleLike() || common.IsDotLike();
+    if (!common.HasArea() || (is_thin && !is_word)) continue;
     if (item.color != 0 && !ColorsDiffer(item.color, kWhite) && item.box.Contains(shape.box)) continue;
     const std::optional<Argb> color = GetElementColorInRect(*shape.element, common);
     if (!color || pdf::AlphaOf(*color) >= kOpaqueWithin[context_.edition()]) return true;
