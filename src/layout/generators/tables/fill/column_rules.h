@@ -20,6 +20,8 @@ void SplitFirstColumn(Fill& fill, const Area& table);
 // Every row leaves the same gap: in a tall column, and in the leftmost one.
 bool SplitTallColumnAtSharedGap(Fill& fill, const Area& strip);
 bool SplitLeftColumnAtSharedGap(Fill& fill, const Area& strip);
+// Rules set titles of groups apart, and all rows between them leave the same gap.
+bool SplitBetweenTitlesOfGroups(Fill& fill, const Area& strip);
 // Group titles above column titles, with a line between them or without.
 // `part` is the part of the table that the strip was cut from.
 bool SplitBelowSubdividedHeader(Fill& fill, const Area& strip, const Area& part);

@@ -1132,6 +1132,33 @@ TEST(OpenTables, GoOnBelowNumberedTitlesOfGroups) {
   }
 }
 
+// Only the titles of groups have rules around them.
+TEST(OpenTables, HaveColumnsBetweenTitlesOfGroups) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    std::vector<std::string> wanted;
+    float y = 700;
+    for (int row = 0; row < 9; ++row, y -= 16) {
+      const std::string place = std::to_string(row);
+      if (row % 3 == 0) {
+        for (const float edge : {y, y - 16}) page.Line({60, edge}, {280, edge}, 0.5f);
+        Write(page, "Harbour data", 140, y - 11);
+        wanted.push_back(place + " 0 Harbourdata");
+      } else {
+        Write(page, "Boat", 150, y - 11);
+        Write(page, "12.5", 250, y - 11);
+        wanted.insert(wanted.end(), {place + " 0 Boat", place + " 1 12.5"});
+      }
+    }
+    page.Line({60, y}, {280, y}, 0.5f);
+    for (const float x : {60, 280}) page.Line({x, y}, {x, 700}, 0.5f);
+    std::vector<std::string> cells = ReadCells(page);
+    for (std::string& cell : cells)
+      std::erase(cell, '+');  // a title may lie across both columns, or above one
+    EXPECT_EQ(cells, wanted);
+  }
+}
+
 TEST(OpenTables, AreNoListsInAFrame) {
   for (const Edition edition : kEditions) {
     test::TestPage page(595, 842, edition);

@@ -39,6 +39,7 @@ constexpr StripRule kStripRules[] = {
     {"too narrow for columns", AskStrip<IsTooNarrowStrip>},
     {"numbered items", DivideStrip<SettleNumberedItems>},
     {"items with bullets", DivideStrip<SettleBulletedItems>},
+    {"rows between titles of groups leave the same gap", DivideStrip<SplitBetweenTitlesOfGroups>},
     {"its rows leave no common gap", AskStrip<IsSettledStrip>},
 };
 
