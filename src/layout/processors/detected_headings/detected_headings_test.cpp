@@ -499,6 +499,38 @@ TEST(PlainHeadings, OpenNoTextThatGoesOn) {
   }
 }
 
+// Keeps what it is told of each line that the rules leave open.
+class ToldLines final : public CJXQDF_MachineLearning_Module {
+ public:
+  std::optional<ModelVerdict> Predict(std::span<const float> features) override {
+    lines.emplace_back(features.begin(), features.end());
+    return {};
+  }
+  std::vector<std::vector<float>> lines;
+};
+
+// People take such a title for bold. Models were trained with what is printed.
+TEST(DetectedHeadings, AreOnlyPartlyBoldToTheModelBehindAPlainNumber) {
+  ToldLines model;
+  const ModelModules models{.machine_learning = &model};
+  test::TestPage page(595, 842);
+  const float y = WriteParagraph(page, 780) - 13;
+  page.Text("8.", {.x = 50, .y = y, .size = 9});
+  page.Text("Places", {.x = 68, .y = y, .size = 9, .font = "Courier-Bold"});
+  WriteParagraph(page, y - 22);
+  DocumentMemory memory = DocumentMemory::WithAllStores();
+  page.options.memory = &memory;
+  page.options.models = &models;
+  page.Recognize();
+
+  constexpr size_t kAllBold = 2, kSomeBold = 3, kLetters = 12;
+  const auto title =
+      std::ranges::find_if(model.lines, [](const auto& line) { return line.at(kLetters) == 6; });
+  ASSERT_NE(title, model.lines.end());
+  EXPECT_EQ(title->at(kAllBold), 0);
+  EXPECT_EQ(title->at(kSomeBold), 1);
+}
+
 TEST(DetectedHeadings, AreNoneByTheirText) {
   const auto objection = [](std::u16string_view text) {
     return ContainsDateText(text)           ? "date"

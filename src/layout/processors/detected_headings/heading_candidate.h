@@ -29,6 +29,7 @@ struct HeadingCandidate : JXQDFLR_HeadingCandidate {
   bool is_decorated = false;
   bool is_translucent = false;
   bool all_bold = true, some_bold = false;
+  bool looks_bold = true;  // apart from a number at the start, and from dashes
   bool changes_font = false;
   bool is_large = false;  // for its page
   enum class SizeStep : uint8_t { kUnknown, kNone, kSmallerBelow } size_step = SizeStep::kUnknown;

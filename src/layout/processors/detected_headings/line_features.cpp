@@ -66,11 +66,11 @@ class LineReader {
     const CJXQPDF_TextObject& object = text.GetTextObject();
     const bool is_bold = fonts.IsBoldFont(object, StyleBy::kName) ||
                          fonts.IsBoldFont(object, StyleBy::kFontData) || is_unified;
+    (is_bold ? line_.some_bold : line_.all_bold) = is_bold;
     // A dash may come from another font, and word processors number bold titles in plain type.
     const bool is_number =
         std::ranges::all_of(text.GetText(), kNumbers) && std::ranges::all_of(line_.text, kNumbers);
-    if (is_bold || !(is_number || std::ranges::all_of(text.GetText(), kDashes)))
-      (is_bold ? line_.some_bold : line_.all_bold) = is_bold;
+    if (!is_bold && !is_number && !std::ranges::all_of(text.GetText(), kDashes)) line_.looks_bold = false;
 
     const auto shines_through = [](const std::optional<Argb>& color) {
       constexpr Argb kNearlyOpaque = 200;
@@ -173,6 +173,7 @@ bool ComputeLineFeatures(HeadingCandidate& candidate) {
   candidate.has_punctuation = std::ranges::any_of(body, kHeadingPunctuation);
   candidate.body_length = candidate.word_count = static_cast<int>(body.size());
   candidate.all_bold = candidate.all_bold && candidate.some_bold;
+  candidate.looks_bold = candidate.looks_bold && candidate.some_bold;
   return true;
 }
 

@@ -92,6 +92,7 @@ std::unique_ptr<HeadingCandidate> MergeLines(CJXQDFLR_StructureElement& paragrap
     merged->is_pure = merged->is_pure && line->is_pure;
     merged->is_text_only = merged->is_text_only && line->is_text_only;
     merged->all_bold = merged->all_bold && line->all_bold;
+    merged->looks_bold = merged->looks_bold && line->looks_bold;
     merged->is_decorated |= line->is_decorated;
     merged->some_bold |= line->some_bold;
     merged->changes_font |= line->changes_font;

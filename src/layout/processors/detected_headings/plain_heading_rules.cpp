@@ -73,7 +73,7 @@ bool IsLargeByNumber(const PlainLine& place) {
 bool ExpectsMore(const PlainLine& place) {
   constexpr size_t kLongestLabel = 50;
   const HeadingCandidate& line = place.line;
-  const bool is_label = (line.all_bold || HasLargeType(place)) && line.text.size() <= kLongestLabel;
+  const bool is_label = (line.looks_bold || HasLargeType(place)) && line.text.size() <= kLongestLabel;
   return kColons(line.text.back()) && !line.IsNumbered() && !is_label;
 }
 
@@ -104,7 +104,7 @@ constexpr Reason kNoHeadings[] = {
 bool StandsOut(const PlainLine& place) {
   constexpr float kLarger = 1.08f, kAsLarge = 0.95f;
   const HeadingCandidate &line = place.line, &next = *place.next;
-  if (line.all_bold && !next.all_bold) return line.size > kAsLarge * next.size;
+  if (line.looks_bold && !next.looks_bold) return line.size > kAsLarge * next.size;
   return line.size > kLarger * std::max(next.size, place.page.text_size);
 }
 
@@ -115,7 +115,7 @@ bool OpensText(const PlainLine& place) {
   const HeadingCandidate &line = place.line, &next = *place.next;
   if (next.text.front() == u'§') return true;
   const bool is_numbered = IsDigitOfAnyWidth(line.text.front());
-  const bool is_lower_heading = next.is_heading && (line.all_bold || is_numbered || !next.all_bold);
+  const bool is_lower_heading = next.is_heading && (line.looks_bold || is_numbered || !next.looks_bold);
   return (IsBodyText(next, place.page.candidates) || is_lower_heading) && !BeginsSmall(next.text) &&
          IsCloselyOver(line, next);
 }
@@ -249,7 +249,7 @@ bool GoesOnInHeading(const PlainLine& place) {
     first = second.get();
   }
   return HasLargeType(place) ||
-         (line.all_bold && ((IsCentred(line) && IsCentred(*next)) || alike >= kFewestAlike));
+         (line.looks_bold && ((IsCentred(line) && IsCentred(*next)) || alike >= kFewestAlike));
 }
 
 // A bold line that stands alone over a table. The sum below other entries is none, nor is the head of
@@ -257,7 +257,7 @@ bool GoesOnInHeading(const PlainLine& place) {
 bool IsTitleOfTable(const PlainLine& place) {
   constexpr int kLongest = 60;
   const HeadingCandidate& line = place.line;
-  return line.all_bold && line.text.GetLength() <= kLongest &&
+  return line.looks_bold && line.text.GetLength() <= kLongest &&
          !(place.above && IsNextLine(*place.above, line)) && !(place.next && AreClose(line, *place.next)) &&
          IsAloneOnItsBand(line, place.page.candidates) && FindTablesBelow(place).close;
 }
@@ -297,12 +297,12 @@ bool IsLikeOtherHeadings(const PlainLine& place) {
   const bool is_larger = line.size > kLarger * place.page.text_size;
   const int fewest = is_larger ? 1 : 2;
   const bool is_running_head = !above && next && IsNextLine(line, *next);
-  if (!((line.all_bold && !is_running_head) || is_larger) || (above && AreClose(*above, line)) ||
+  if (!((line.looks_bold && !is_running_head) || is_larger) || (above && AreClose(*above, line)) ||
       (next && AreClose(line, *next))) {
     return false;
   }
   const auto looks_alike = [&](const auto& other) {
-    const bool is_smaller = line.all_bold && is_larger && other->all_bold && other->size < line.size;
+    const bool is_smaller = line.looks_bold && is_larger && other->looks_bold && other->size < line.size;
     return other->is_heading && !other->in_heading && (is_smaller || LookAlike(*other, line)) &&
            other->alignment == line.alignment && kColons(other->text.back()) == kColons(line.text.back());
   };
@@ -453,15 +453,15 @@ bool MayBePlainHeading(const PlainLine& place) {
 // The head of a page is none.
 bool IsLoneLine(const PlainLine& place) {
   const HeadingCandidate &line = place.line, *above = place.above, *next = place.next;
-  return above && next && line.all_bold && !next->all_bold && !IsNextLine(*above, line) && StandsOut(place) &&
-         IsCloselyOver(line, *next) && MayBeOneOfSeveral(place) &&
+  return above && next && line.looks_bold && !next->looks_bold && !IsNextLine(*above, line) &&
+         StandsOut(place) && IsCloselyOver(line, *next) && MayBeOneOfSeveral(place) &&
          IsAloneOnItsBand(line, place.page.candidates);
 }
 
 // A running head that no other sign told stands above a rule, and is but a little larger than the text.
 bool IsAboveRuleOfPage(const PlainLine& place) {
   constexpr float kMuchLarger = 1.3f, kAcross = 0.9f;
-  if (place.above || !place.next || place.line.all_bold || place.line.IsNumbered() ||
+  if (place.above || !place.next || place.line.looks_bold || place.line.IsNumbered() ||
       place.line.size > kMuchLarger * place.page.text_size) {
     return false;
   }

@@ -20,7 +20,7 @@ bool IsMuchLarger(float size, float text_size) {
 
 bool LookAlike(const HeadingCandidate& a, const HeadingCandidate& b) {
   constexpr float kSameSize = 0.05f;
-  return a.all_bold == b.all_bold && std::fabs(a.size - b.size) < kSameSize * a.size;
+  return a.looks_bold == b.looks_bold && std::fabs(a.size - b.size) < kSameSize * a.size;
 }
 
 bool IsNextLine(const HeadingCandidate& above, const HeadingCandidate& line) {
