@@ -133,7 +133,11 @@ NumberText TextToNumber(std::u16string_view text) {
 }
 
 NumberText ReadFieldNumber(const CJXQPDF_FormField& field, std::u16string_view text) {
-  return HasNumberFormat(field) ? TextToNumber(text) : TextToNumber(WithoutThousandsMarks(text));
+  if (HasNumberFormat(field)) return TextToNumber(text);
+  NumberText result = TextToNumber(WithoutThousandsMarks(text));
+  // Scripts copy telephone numbers such as "912.345.678", which have to keep their points.
+  if (std::ranges::count(text, u'.') > 1 && text.find(u',') == text.npos) result.is_number = false;
+  return result;
 }
 
 }  // namespace scripting
