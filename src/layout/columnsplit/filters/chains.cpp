@@ -53,6 +53,7 @@ using enum Chains;
 // Between columns, and between the pieces of a block.
 constexpr ChainRow kFirstOrder[] = {
     {"times behind dates", IsBlankBeforeTimes},
+    {"values behind colons", IsBlankBeforeColons},
     {"lines of a program", IsInsideProgram},
     {"lists side by side", PartListsSideBySide},
     {"captions side by side", PartCaptionsSideBySide},

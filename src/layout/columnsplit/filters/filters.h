@@ -29,6 +29,7 @@ GapTest CJXQDFLR_ShallowMultLine_FOFilter;        // a wide blank in a few lines
 GapTest CJXQDFLR_ShallowLoose_FOFilter;           // loosely set lines that read on
 GapTest CJXQDFLR_EnglishWord_FOFilter;            // a blank between words like the others in the line
 GapTest IsBlankBeforeTimes;                       // "2021-06-04 19:38" in all lines
+GapTest IsBlankBeforeColons;                      // "Colour   : green" in all lines
 GapFilter JoinValuesWithNames;                    // between goods and prices, or days and hours
 GapFilter KeepGuttersOfText;                      // leaves those between columns of running text open
 GapFilter CJXQDFLR_TBReadingOrderFilter;          // one cell of a table that shows in other rows

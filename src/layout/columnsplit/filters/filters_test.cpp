@@ -393,6 +393,20 @@ TEST(FirstOrderFilters, KnowLinesThatCoverAGap) {
   }
 }
 
+TEST(FirstOrderFilters, KnowColonsThatLineUp) {
+  const DrawnCase cases[] = {
+      {"all lines",
+       PaintingOrder::kColumnByColumn,
+       1,
+       {"Colour        : green", "Size          : 20 litres", "Made by       : Peter Long"}},
+      {"one line without a colon",
+       PaintingOrder::kColumnByColumn,
+       2,
+       {"Colour        : green", "Size          20 litres", "Made by       : Peter Long"}},
+  };
+  ExpectColumns(CloseGapsOf<IsBlankBeforeColons>, cases);
+}
+
 TEST(FirstOrderFilters, KnowTimesBehindDates) {
   const struct {
     const char *first, *second;

@@ -6,6 +6,8 @@
 #include "layout/columnsplit/filters/filters.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/character_sets.h"
+#include "layout/framework/characters/characters.h"
+#include "layout/framework/characters/text_checks.h"
 
 namespace layout::ColumnSplit {
 namespace {
@@ -63,6 +65,14 @@ bool IsBlankBeforeTimes(const Gap& gap) {
            IsDigitOfAnyWidth(space.Left().LastChar()) && BeginsWithTime(space.Right().text);
   });
   return times > 0 && times + 1 >= std::ssize(spaces);  // the titles may break there too
+}
+
+bool IsBlankBeforeColons(const Gap& gap) {
+  constexpr size_t kFewest = 2;
+  const LineGapPairs& spaces = gap.Spaces();
+  return spaces.size() >= kFewest && std::ranges::all_of(spaces, [](const LineGapPair& space) {
+           return IsColonChar(CharAt(space.Right().text, 0));
+         });
 }
 
 void JoinValuesWithNames(GapRun& run) {
