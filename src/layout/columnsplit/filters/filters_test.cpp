@@ -425,6 +425,34 @@ TEST(FirstOrderFilters, KnowTimesBehindDates) {
   }
 }
 
+TEST(FirstOrderFilters, JoinBoxesToTickWithTheirTexts) {
+  const struct {
+    const char* what;
+    float side, size;
+    std::vector<float> boxes, texts;  // where they stand
+  } cases[] = {
+      {"boxes higher than the text", 17, 14, {280, 256, 234, 210}, {284, 260, 237, 214}},
+      {"boxes that touch", 16, 14, {316, 297, 279, 262, 247, 229}, {321, 303, 287, 270, 253, 237}},
+  };
+  for (const auto& c : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(c.what);
+      test::TestPage page(400, 400, edition);
+      for (size_t i = 0; i < c.boxes.size(); ++i) {
+        const float left = 50, right = left + c.side, bottom = c.boxes[i], top = bottom + c.side;
+        for (const CJXQDFLR_Rect edge :
+             {CJXQDFLR_Rect(left, right, bottom, bottom + 1), CJXQDFLR_Rect(left, right, top, top + 1),
+              CJXQDFLR_Rect(left, left + 1, bottom, top), CJXQDFLR_Rect(right, right + 1, bottom, top)}) {
+          page.Box(edge);
+        }
+        page.Text(i % 2 == 0 ? "Monks and friars" : "Scribe",
+                  {.x = 55 + c.side, .y = c.texts[i], .size = c.size, .font = "Times-Roman"});
+      }
+      EXPECT_EQ(ColumnsAfter(CJXQDFLR_IConOrLinkGapFilter, page), 1) << static_cast<int>(edition);
+    }
+  }
+}
+
 // "boats go", "boats in"; the second time in two columns.
 TEST(FirstOrderFilters, KnowTheBlankOfATypewriter) {
   for (const bool is_one_text : {true, false}) {

@@ -97,12 +97,12 @@ class IconSearch {
     }
     judged = both;
     if (Add(FindSquareMark(before.extent))) return true;
+    if (after.text_profile.Count() == 1 && Add(FindSmallFigure(before))) return true;
     if (is_full_) {
       const float gap_width = FloatRangeGapBetween(before.extent, after.extent).Length();
       if (Add(FindSquareMark(after.extent)) ||
           (2.5f * block_.font_size > gap_width && before.text_profile.Count() == 1 &&
-           Add(FindSmallFigure(after))) ||
-          (after.text_profile.Count() == 1 && Add(FindSmallFigure(before)))) {
+           Add(FindSmallFigure(after)))) {
         return true;
       }
     }

@@ -47,6 +47,18 @@ bool DoClosedRowsMatch(const IconColumn& column) {
   return false;
 }
 
+// As many boxes as lines of text: boxes that touch are no rows. Each has an upper and a lower edge, which may
+// be one element.
+bool HasBoxForEachLine(const IconColumn& column) {
+  constexpr float kWholeWidth = 0.9f;
+  const int lines = column.text.text_profile.Count();
+  const auto edges =
+      std::ranges::count_if(column.icons.elements, [&](const CJXQDFLR_ContentElement* element) {
+        return BoxOf(column.Region(), *element).Width() > kWholeWidth * column.icons.extent.Length();
+      });
+  return lines > 1 && (edges == lines || edges == 2 * lines);
+}
+
 // The block reaches into a corner of the page.
 bool IsInPageCorner(const IconColumn& column) {
   const float unit = column.Unit();
@@ -136,7 +148,7 @@ std::optional<IconPair> FindIconPair(const Gap& gap) {
   const IconColumn column{gap, icons, text, UniteRangeLists(icons.graphic_profile, icons.line_profile)};
   if (!DoRowsMatch(column.rows, text.profile) &&
       !AreRowsBaselineAlignedAcrossGap(region, gap.RowsAcross(), gap.WithBlocks()) &&
-      !DoClosedRowsMatch(column)) {
+      !DoClosedRowsMatch(column) && !HasBoxForEachLine(column)) {
     return std::nullopt;
   }
   const float speck = std::min(0.2f * unit, 2.0f), highest = column.rows.ExtremeLength(Extreme::kLargest);
