@@ -372,10 +372,11 @@ bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
   const char16_t last = above.run_text.empty() ? u'\0' : above.run_text.back();
   // "… all signs on the keys," above "* and some others": hardly an item where it is the only one.
   const bool is_after_comma = IsOneOf(last, U",，、");
-  // A letter of a font for formulas may have no Unicode, as some bullets.
+  // "di" is a word as well as a number. A letter of a font for formulas may have no Unicode, as some bullets.
   const bool may_be_text =
       line.HasLabels() &&
-      (IsDigitOfAnyWidth(line.FirstChar()) || IsOneOf(line.FirstChar(), U"#-–—o") ||
+      (IsDigitOfAnyWidth(line.FirstChar()) || IsOneOf(line.FirstChar(), U"#-–—") ||
+       (line.labels.front().form == number_form::kApart && line.BeginsWith(base::CharClass::LowerLetter)) ||
        (is_after_comma && (IsOneOf(line.FirstChar(), U"+*>") || base::IsHighSurrogate(line.FirstChar()))));
   const auto is_item_beside = [&](const auto& other) {
     if (other.get() == &line || !other->HasLabels() ||

@@ -134,6 +134,28 @@ TEST(TextBlockState, KnowsWhereASentenceGoesOn) {
   }
 }
 
+TEST(TextBlockState, KnowsWordsThatLookLikeLabels) {
+  const struct {
+    const char* what;
+    std::initializer_list<std::string_view> lines;
+    bool is_word;  // the first of the second line
+  } cases[] = {
+      {"a Roman number in a sentence",
+       {"1. Il maestro ha facolta di dimettersi, e incarica un amico",
+        "di convocare una riunione del consiglio"},
+       true},
+      {"one that had room above",
+       {"Tutte le barche del porto di Genova", "di convocare una riunione del consiglio, e di altro"},
+       false},
+  };
+  for (const auto& c : cases) {
+    TestBlock block(Edition::Lite);
+    block.Type(c.lines);
+    ASSERT_TRUE(block->lines[1]->HasLabels()) << c.what;
+    EXPECT_EQ(block->HasLabelInText(1), c.is_word) << c.what;
+  }
+}
+
 // There is more white above low characters. The boxes of this font end at the ink.
 TEST(TextBlockState, JudgesSpacingByBaselines) {
   TestBlock block;
