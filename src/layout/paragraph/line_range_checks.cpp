@@ -334,7 +334,8 @@ bool CJXQDFLR_TextBlockProcessorState::ReadsOn(int index) const {
       if (i != index && continuation(i) >= least) needed = Continuation::kLikely;
     }
   }
-  known = continuation(index) >= needed && !RepeatsFirstWord(index) && !IsAmongTitlesInCapitals(lines, index);
+  known = continuation(index) >= needed && !RepeatsFirstWord(index) && !IsAmongNumbers(index) &&
+          !IsAmongTitlesInCapitals(lines, index);
   return known;
 }
 
@@ -363,6 +364,70 @@ bool CJXQDFLR_TextBlockProcessorState::RepeatsFirstWord(int index) const {
            std::fabs(other->start_indent - line.start_indent) < line.line_height / 2;
   };
   return begins_alike(index - 1) && (begins_alike(index - 2) || begins_alike(index + 1));
+}
+
+namespace {
+
+// "12", "½" or the 3 of "-3" at the head of the line. Empty for none.
+std::u16string_view AmountAtHead(const Line& line) {
+  std::u16string_view text = line.run_text;
+  if (!text.empty() && IsOneOf(text.front(), U"-–−+±")) text.remove_prefix(1);
+  const auto end = std::ranges::find_if_not(
+      text, [](char16_t c) { return base::MajorClassOf(c) == base::MajorClass::Number; });
+  return text.substr(0, end - text.begin());
+}
+
+// "b Totals" below "29a Totals" is another entry. Small words such as "to" may end two lines of a text.
+bool EndWithSameName(const Line& above, const Line& line) {
+  const auto last_word = [](const Line& l) {
+    return std::u16string_view(l.run_text).substr(l.run_text.rfind(u' ') + 1);
+  };
+  const std::u16string_view word = last_word(line);
+  return !word.empty() && GetCharClass(word.front()) == base::CharClass::UpperLetter &&
+         word == last_word(above);
+}
+
+// "49" above "50 }", but not "0.50" above "1.00".
+bool CountsOn(const Line& above, const Line& line) {
+  const auto number = [](const Line& l) {
+    const std::u16string_view amount = AmountAtHead(l), rest = std::u16string_view(l.run_text);
+    const size_t end = amount.data() + amount.size() - rest.data();
+    const bool is_decimal = IsOneOf(CharAt(rest, end), U".,") && IsDigitOfAnyWidth(CharAt(rest, end + 1));
+    return is_decimal ? 0 : CJXQ_WideString(amount).GetInteger();
+  };
+  return number(above) > 0 && number(line) == number(above) + 1;
+}
+
+// "… of September 13," above "2022, from the archive" goes on.
+bool BeginWithNumbers(const Line& above, const Line& line) {
+  if (AmountAtHead(above).empty() || AmountAtHead(line).empty() ||
+      std::fabs(above.start_indent - line.start_indent) > line.font_size) {
+    return false;
+  }
+  return above.HasRoomFor(line) || CountsOn(above, line) ||
+         (!BeginsWithYear(line) && !IsOneOf(above.run_text.back(), U",;-–—&/("));
+}
+
+// Two lines of running text may begin with numbers, too, but hardly if these count on, if there was room for
+// the next word, or if both lines end alike.
+bool AreNumberedEntries(const Line& above, const Line& line) {
+  return BeginWithNumbers(above, line) &&
+         (above.HasRoomFor(line) || CountsOn(above, line) || EndWithSameName(above, line));
+}
+
+}  // namespace
+
+bool CJXQDFLR_TextBlockProcessorState::IsAmongNumbers(int index) const {
+  const auto holds = [this](bool (*test)(const Line&, const Line&), int i) {
+    return i > 0 && i < StateGetItemCount() && test(*lines[i - 1], *lines[i]);
+  };
+  const auto are_entries = [&](int first) {  // three lines
+    return holds(BeginWithNumbers, first + 1) && holds(BeginWithNumbers, first + 2) &&
+           (holds(AreNumberedEntries, first + 1) || holds(AreNumberedEntries, first + 2));
+  };
+  const Line& above = *lines[index - 1];
+  return are_entries(index - 2) || are_entries(index - 1) ||
+         (are_entries(index) && (above.ends_with_sentence_mark || above.HasRoomFor(*lines[index])));
 }
 
 bool CJXQDFLR_TextBlockProcessorState::HasLabelInText(int index) const {
@@ -646,16 +711,6 @@ bool StandApartInWideCell(const Line& above, const Line& line, float height, Edi
   }
   return edition == Edition::Full && above.ends_with_sentence_mark && line.cell_start_indent > 3 * height &&
          FloatNearlyEqual(line.cell_start_indent, line.cell_end_indent, 0.5f * height);
-}
-
-// "b Totals" below "29a Totals" is another entry. Small words such as "to" may end two lines of a text.
-bool EndWithSameName(const Line& above, const Line& line) {
-  const auto last_word = [](const Line& l) {
-    return std::u16string_view(l.run_text).substr(l.run_text.rfind(u' ') + 1);
-  };
-  const std::u16string_view word = last_word(line);
-  return !word.empty() && GetCharClass(word.front()) == base::CharClass::UpperLetter &&
-         word == last_word(above);
 }
 
 // The cell had no room for the next word.

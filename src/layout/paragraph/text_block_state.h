@@ -87,6 +87,9 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
   // Returns whether this line, the one above and a third beside them begin with the same word at the same
   // place, and so stand for themselves: "x bread", "x milk", "x salt".
   bool RepeatsFirstWord(int index) const;
+  // The same for lines that begin with numbers: "49 }", "50" and "51 {", or "-½ cup", "-1 spoon" and "-3
+  // eggs".
+  bool IsAmongNumbers(int index) const;
   // "… a minimum of" above "4 full days": returns whether what looks like the label of the line is a part of
   // the text, for which the line above had no room. Then no other line counts on from it, or has such
   // a label at the same place, or those around it count on without it.

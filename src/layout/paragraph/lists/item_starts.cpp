@@ -177,7 +177,8 @@ bool ListItemStartsPlausible(const RangeFacts& range, float unit) {
   for (int i = range.lines.begin; i < range.lines.end; ++i) {
     const Line& line = range.At(i);
     if (line.HasOptions() && line.has_column_gaps) return false;
-    if (i > range.lines.begin && range.block.RepeatsFirstWord(i)) return false;
+    if (i > range.lines.begin && (range.block.RepeatsFirstWord(i) || range.block.IsAmongNumbers(i)))
+      return false;
     if (!line.HasLabels()) continue;
     if (range.edition() == Edition::Lite && line.is_bracketed_number_only && !line.is_mostly_non_text &&
         line.text.size() > kShortText) {

@@ -183,8 +183,8 @@ bool AreNotices(const LineBreak& b) {
 
 bool StandForThemselves(const LineBreak& b) {
   constexpr int kFewestAmounts = 3;
-  return StopShort(b, AreSetApart, 1) || StopShort(b, AreSentencesOfOneLine, 2) ||
-         AreSentencesAcrossEmptyLine(b) ||
+  return b.block.IsAmongNumbers(b.index) || StopShort(b, AreSetApart, 1) ||
+         StopShort(b, AreSentencesOfOneLine, 2) || AreSentencesAcrossEmptyLine(b) ||
          (b.block.region_kind == RegionKind::kNone &&
           (AreAddressLines(b) || AreLongFacts(b) || AreNotices(b) ||
            LinesAlike(b, EndsWithAmount).Length() >= kFewestAmounts));
