@@ -33,11 +33,23 @@ bool IsBrokenDate(const Line& above, const Line& line) {
 
 // ---- Colons
 
+// "OCTOBER:", with "NOVEMBER:" further down.
+bool IsAmongTitlesWithColons(const LineBreak& b) {
+  const auto is_title = [&](const Line& line) {
+    return line.ends_with_colon && line.BeginsWith(base::CharClass::UpperLetter) &&
+           line.run_text.find(u' ') == line.run_text.npos &&
+           FloatNearlyEqual(line.start_indent, b.line.start_indent, line.font_size / 2);
+  };
+  return is_title(b.line) && std::ranges::any_of(b.block.lines, [&](const auto& other) {
+           return other.get() != &b.line && is_title(*other);
+         });
+}
+
 bool EndsWithLabel(const LineBreak& b, const RangeFacts& range) {
   const float height = range.mean_height;
   const bool ends_early = height < b.room && b.HadRoomForNextWord();
   if (!ends_early && !(std::fabs(b.Indent()) > 2.5f * height)) return false;
-  if (b.index != range.lines.end - 1) return true;
+  if (b.index != range.lines.end - 1 || (height < b.room && IsAmongTitlesWithColons(b))) return true;
   return IsOneOf(b.last, U"。；") ||
          (range.edition() == Edition::Full && b.last == u'О' && !b.above.latin_only);
 }

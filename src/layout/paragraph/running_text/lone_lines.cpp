@@ -166,6 +166,14 @@ bool AreLongFacts(const LineBreak& b) {
   return lines.Length() >= kFewestLines && with_number >= kFewestNumbers && BeginWithCapitals(b.block, lines);
 }
 
+// "Sweeping — Mr. Baker" above "Windows — the scouts".
+bool IsNameWithDash(const Line& line) {
+  const CJXQ_WideString& text = line.run_text;
+  const size_t dash = text.find_first_of(u"–—");
+  return dash != text.npos && dash > 1 && text[dash - 1] == u' ' && CharAt(text, dash + 1) == u' ' &&
+         text.find_first_of(u"–—", dash + 1) == text.npos && MayBeFact(line);
+}
+
 // "Call the plumber about the kitchen tap" above "Pay the electricity bill" and "Return the library books":
 // all lines but the longest had room for the next word, so that one is no wrap either.
 bool AreNotices(const LineBreak& b) {
@@ -182,12 +190,13 @@ bool AreNotices(const LineBreak& b) {
 }  // namespace
 
 bool StandForThemselves(const LineBreak& b) {
-  constexpr int kFewestAmounts = 3;
+  constexpr int kFewestPairs = 3;
   return b.block.IsAmongNumbers(b.index) || StopShort(b, AreSetApart, 1) ||
          StopShort(b, AreSentencesOfOneLine, 2) || AreSentencesAcrossEmptyLine(b) ||
-         (b.block.region_kind == RegionKind::kNone &&
+         ((b.block.region_kind == RegionKind::kNone || b.block.region_kind == RegionKind::kFigure) &&
           (AreAddressLines(b) || AreLongFacts(b) || AreNotices(b) ||
-           LinesAlike(b, EndsWithAmount).Length() >= kFewestAmounts));
+           LinesAlike(b, EndsWithAmount).Length() >= kFewestPairs ||
+           LinesAlike(b, IsNameWithDash).Length() >= kFewestPairs));
 }
 
 }  // namespace layout
