@@ -20,6 +20,20 @@ void OrderFromRight(CJXQDFLR_StructureElement& row) {
   });
 }
 
+// What was found around a table or a text follows it in the tree, but the title above it is read first.
+void PutWhatStandsAboveFirst(CJXQDFLR_StructureElement& wrapper) {
+  if (Children(wrapper).size() < 2) return;
+  const float top = BoxOf(*Children(wrapper).front()).top;
+  const auto stands_above = [&](const CJXQDFLR_StructureElement* child) {
+    return BoxOf(*child).bottom >= top;
+  };
+  if (std::ranges::none_of(Children(wrapper), stands_above)) return;
+  ChildEdit edit(wrapper);
+  const auto rest = std::ranges::stable_partition(edit.items, stands_above);
+  std::ranges::stable_sort(edit.items.begin(), rest.begin(), std::greater(),
+                           [](const CJXQDFLR_StructureElement* child) { return BoxOf(*child).top; });
+}
+
 bool IsTypedBlank(const CJXQDFLR_StructureElement& mark) {
   return mark.Is(StructureType::kDecoration) && HasCode(mark, attr::kDecoration, Decoration::kUnderline) &&
          mark.IsLeaf() && !Content(mark).empty() &&
@@ -56,6 +70,10 @@ Status ReadingOrderProcessor::Run(IJXQDFLR_CallBack*) {
     for (CJXQDFLR_StructureElement* row : Children(*table)) {
       if (row->Is(StructureType::kTableRow)) OrderFromRight(*row);
     }
+  }
+  for (CJXQDFLR_StructureElement* group :
+       CollectDescendants(*context().result_root, StructureType::kGroup, Nested::kToo)) {
+    if (HasCode(*group, attr::kPlacement, Placement::kUnordered)) PutWhatStandsAboveFirst(*group);
   }
   for (CJXQDFLR_StructureElement* line :
        CollectDescendants(*context().result_root, StructureType::kLine, Nested::kToo)) {

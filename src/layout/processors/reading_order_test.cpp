@@ -28,6 +28,30 @@ TEST(ReadingOrder, CellsFollowTheDirectionOfTheText) {
   }
 }
 
+// Two tables, whose titles were painted last.
+TEST(ReadingOrder, TitlesStandBeforeTheirTables) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(600, 800, edition);
+    const auto write = [&](const char* text, float x, float y) {
+      page.Text(text, {.x = x, .y = y, .size = 12, .font = "Helvetica"});
+    };
+    for (const float top : {700.f, 400.f}) {
+      for (float x = 50; x <= 550; x += 100) page.Line({x, top}, {x, top - 120});
+      for (float y = top; y >= top - 120; y -= 20) page.Line({50, y}, {550, y});
+      for (float y = top - 14; y > top - 120; y -= 20) {
+        for (float x = 54; x < 550; x += 100) write("cell", x, y);
+      }
+    }
+    for (const float top : {700.f, 400.f}) write("Title", 51, top + 2);
+    std::string read;
+    ForEachContentElement(*page.Recognize().root, [&](const CJXQDFLR_ContentElement& content) {
+      if (content.IsText()) read += content.GetText().UTF8Encode()[0];
+    });
+    const std::string table = "T" + std::string(30, 'c');
+    EXPECT_EQ(read, table + table);
+  }
+}
+
 // "Name: ______ Date: ______"
 TEST(ReadingOrder, TypedBlanksStandBehindTheirLabels) {
   const std::string blank(20, '_'), text = "Name:" + blank + "Date:" + blank;
