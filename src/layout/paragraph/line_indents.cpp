@@ -32,6 +32,22 @@ bool CanBeFlownAround(const CJXQDFLR_StructureElement& figure, Edition edition) 
   return is_named || figure.Is(StructureType::kFrame) || HoldsPicture(figure);
 }
 
+// Text flows around a picture and the caption below it, as wide as the picture or narrower.
+CJXQDFLR_Rect BoxWithCaption(const CJXQDFLR_StructureElement& figure) {
+  constexpr float kFurther = 5;  // points
+  CJXQDFLR_Rect box = BoxOf(figure);
+  const CJXQDFLR_StructureElement* group = figure.GetOwner();
+  if (!group || !group->Is(StructureType::kGroup)) return box;
+  for (const CJXQDFLR_StructureElement* child : Children(*group)) {
+    const CJXQDFLR_Rect text = BoxOf(*child);
+    if (child->Is(StructureType::kSection) && text.top < box.Center().y &&
+        box.Horizontal().Inflated(kFurther, kFurther).Contains(text.Horizontal())) {
+      box.Union(text);
+    }
+  }
+  return box;
+}
+
 // Found once a page: while its text blocks are made into paragraphs, nothing else on it changes.
 struct FiguresBesideText {
   explicit FiguresBesideText(CJXQDFLR_RecognizeContext& context) {
@@ -39,7 +55,7 @@ struct FiguresBesideText {
     StructureList figures;
     CollectFigureLikeElements(*context.result_root, figures);
     for (const CJXQDFLR_StructureElement* figure : figures) {
-      if (CanBeFlownAround(*figure, context.edition())) boxes.push_back(BoxOf(*figure));
+      if (CanBeFlownAround(*figure, context.edition())) boxes.push_back(BoxWithCaption(*figure));
     }
   }
 
@@ -140,10 +156,9 @@ bool LineStartsAtGapOf(const CJXQDFLR_StatisticLine& line, const CJXQDFLR_Statis
 }
 
 void CollectFigureLikeElements(CJXQDFLR_StructureElement& element, StructureList& figures) {
-  if (element.Is(StructureType::kFigure) || element.Is(StructureType::kFrame)) {
-    figures.push_back(&element);
-    return;
-  }
+  // A frame may be that of the whole page, with text and pictures in it.
+  if (element.Is(StructureType::kFigure) || element.Is(StructureType::kFrame)) figures.push_back(&element);
+  if (element.Is(StructureType::kFigure)) return;
   if (element.Is(StructureType::kDecoration)) {
     if (element.GetRecognizeContext().edition() == Edition::Lite) return;
     if (IsDetectedFigure(element)) figures.push_back(&element);

@@ -158,13 +158,21 @@ class FlowPastFigure {
   CJXQDFLR_FloatRange JoinedText(const CJXQDFLR_FloatRange& band, const CJXQDFLR_FloatRange& gap) {
     CJXQDFLR_FloatRange flow;
     for (const CJXQDFLR_FloatRange& text : beside_) {
-      if (ApplyToLinesInSpan(context_, band, text).IsNull()) continue;
+      if (!ReadsOn(band, text)) continue;
       const std::optional<CJXQDFLR_Rect> item = FindGapFlowItem(context_, gap, text);
       if (item && RangesOverlap(item->Horizontal(), figure_.cross_extent, Touching::DoesNotCount)) {
         flow.Union(item->Vertical());
       }
     }
     return flow;
+  }
+
+  // Words may be painted one by one. Then the whole line over the figure counts, not only what stands over
+  // the text; but a single line beside the figure is rather a title.
+  bool ReadsOn(const CJXQDFLR_FloatRange& band, const CJXQDFLR_FloatRange& text) const {
+    return ApplyToLinesInSpan(context_, band, text).IsValid() ||
+           (CollectLinesOverlappingSpan(context_, figure_.extent).size() > 1 &&
+            ApplyToLinesInSpan(context_, band, text, ClipToLinePieces).IsValid());
   }
 
   CJXQDFLR_FloatRange JoinedTextLite(const CJXQDFLR_FloatRange& band, const CJXQDFLR_FloatRange& gap) {
