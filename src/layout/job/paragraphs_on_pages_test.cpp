@@ -51,16 +51,19 @@ TEST(ParagraphsOnPages, FlowAroundPictures) {
   struct Case {
     const char* what;
     CJXQDFLR_Rect picture;
-    bool is_page_framed;
+    bool is_page_framed = false;
+    float caption_height = 0;
   };
-  for (const Case& c : {Case{"at the left", {60, 240, 560, 684}, false},
-                        Case{"in the frame of the page", {300, 540, 546, 670}, true}}) {
+  for (const Case& c : {Case{"at the left", {60, 240, 560, 684}},
+                        Case{"in the frame of the page", {300, 540, 546, 670}, true},
+                        Case{"with a caption", {360, 540, 610, 670}, false, 14}}) {
     for (const Edition edition : kEditions) {
       SCOPED_TRACE(c.what);
       SCOPED_TRACE(static_cast<int>(edition));
       TestPage page(600, 800, edition);
       if (c.is_page_framed) page.Box({40, 560, 40, 760}, {.fill = std::nullopt, .stroke = 0});
-      page.Image(c.picture, {"rg", "b#"});
+      CJXQDFLR_Rect picture = c.picture;
+      picture.bottom += c.caption_height;
       WriteAround(
           page, c.picture,
           {"Harbours live by their tides, and twice a day the water comes in with all the boats that have "
@@ -71,7 +74,10 @@ TEST(ParagraphsOnPages, FlowAroundPictures) {
            "The new one lies an hour away, behind the hills, where no road had led before it was built, and "
            "has neither a wall to stand on nor a house from which one could see the boats come in.",
            "Elsewhere there are no tides at all, and boats come and go when their owners like."});
-      EXPECT_EQ(BeginningsOf(page), "Harbours|People|Elsewhere|");
+      page.Image(picture, {"rg", "b#"});
+      if (c.caption_height > 0) page.Text("Boats in the harbour", {.x = 360, .y = 613, .size = 8});
+      EXPECT_EQ(BeginningsOf(page),
+                c.caption_height > 0 ? "Harbours|People|Elsewhere|Boats|" : "Harbours|People|Elsewhere|");
     }
   }
 }
