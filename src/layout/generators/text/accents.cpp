@@ -22,7 +22,7 @@ bool StandsOver(const CJXQDFLR_ContentElement& accent, const CJXQDFLR_ContentEle
   // Dots over Japanese characters are no accents but mark a word.
   if (!ShowsText(letter) || IsAccent(letter) || MayRunVertically(letter)) return false;
   const CJXQDFLR_Rect mark = TurnedBoxOf(accent, frame), box = TurnedBoxOf(letter, frame);
-  return box.Horizontal().ContainsValue(mark.Horizontal().Center()) && mark.top > box.top &&
+  return box.Horizontal().ContainsValue(mark.Horizontal().Center()) &&
          mark.bottom > box.Vertical().Center() && mark.bottom - box.top < kGap * box.Height();
 }
 

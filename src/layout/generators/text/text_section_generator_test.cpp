@@ -8,6 +8,7 @@
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/generators/text/accents.h"
 #include "testing/test_page.h"
 
 namespace layout {
@@ -200,6 +201,18 @@ TEST_P(TextSectionTest, AnAccentStaysWithItsCapital) {
   page.Text("Edith Piaf", {.x = 98, .y = 300});
   page.Text("are known to all", {.x = 20, .y = 284});
   EXPECT_THAT(TakeSection(page).rows, ElementsAre("The songs of´Edith Piaf", "are known to all"));
+}
+
+// Over a small letter an accent stands lower than the tall ones of the same word.
+TEST(LooseAccents, AreFoundOverAllLetters) {
+  for (const std::string_view word : {"Edith", "all"}) {
+    TestPage page(400, 400);
+    page.Text("´", {.x = 98, .y = word == "all" ? 299 : 303.0f});
+    page.Text(word, {.x = 98, .y = 300});
+    ElementList text = page.Elements();
+    EXPECT_EQ(TakeLooseAccents(text, ReadingFrame()).size(), 1) << word;
+    EXPECT_EQ(text.size(), 1);
+  }
 }
 
 // The letter ka, and the vowel sign u: a comma drawn below the line.
