@@ -201,6 +201,12 @@ TEST(ArtifactProcessor, BelievesMarksOfHeadersAndFootersOnlyAtTheEdges) {
          page.Draw(Marked("Header", "below", 15));
        },
        "hadr: above | Div: body | fotr: below"},
+      {"with a line whose lower letters stand further in",
+       [](auto& page) {
+         page.Draw(Marked("Header", "HEAD", 329) + Marked("Header", "    page", 329));
+         page.Text("body", {.x = 50, .y = 200});
+       },
+       "hadr: HEAD page | Div: body"},
       {"in the middle of the page",
        [](auto& page) {
          page.Draw(Marked("Header", "middle", 250));
@@ -221,6 +227,20 @@ TEST(ArtifactProcessor, BelievesMarksOfHeadersAndFootersOnlyAtTheEdges) {
        },
        "Page: plain body"},
   });
+}
+
+TEST(ArtifactProcessor, LinksGoWithTheHeadersTheyCover) {
+  for (const Edition edition : kEditions) {
+    TestPage page(400, 400, edition);
+    page.page_entries = "/Annots[<</Subtype/Link/Rect[49 378 81 388]>><</Subtype/Link/Rect[49 198 81 208]>>]";
+    page.Draw(Marked("Header", "above", 380));
+    page.Text("body", {.x = 50, .y = 200});
+    for (const CJXQDFLR_StructureElement* part : Children(*page.Recognize().root)) {
+      if (part->Is(StructureType::kArtifacts)) continue;
+      EXPECT_EQ(std::ranges::count_if(GetContentElementsDeep(*part), &CJXQDFLR_ContentElement::IsAnnotation),
+                1);
+    }
+  }
 }
 
 TEST(ArtifactProcessor, SetsWatermarksApart) {

@@ -1,5 +1,6 @@
 #include "layout/processors/artifacts/header_footer_check.h"
 
+#include "layout/basics/range_queries.h"
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/layers/thumbnail_color.h"
@@ -118,11 +119,25 @@ void VerifyHeaderFooterGroups(ElementList& content, ElementGroups& groups, const
   };
   note_reach(content);
 
+  // A line of which a part stands at the edge stands there as a whole.
+  CJXQDFLR_RangeList lines;
+  for (const ElementList& group : groups) {
+    for (const CJXQDFLR_ContentElement* element : group) {
+      if (const CJXQDFLR_Rect box = BoxOf(*element); element->IsText() && edge.Holds(box))
+        lines.InsertRange(box.Vertical());
+    }
+  }
+  const auto is_at_edge = [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_Rect box = BoxOf(*element);
+    return edge.Holds(box) ||
+           (element->IsText() &&
+            RangeListAnyOverlaps(lines, CJXQDFLR_FloatRange::At(box.Center().y), Touching::Counts));
+  };
+
   CJXQDFLR_Rect rejected, kept;
   const size_t content_count = content.size();
   std::erase_if(groups, [&](const ElementList& group) {
     const CJXQDFLR_Rect box = BoxOf(group);
-    const auto is_at_edge = [&](const auto* element) { return edge.Holds(BoxOf(*element)); };
     if (!edge.IsTooTall(box) && std::ranges::all_of(group, is_at_edge) && !(reach > edge.InnerEdge(box))) {
       for (const CJXQDFLR_ContentElement* element : group) {
         kept.Union(element->IsText() ? element->GetClippedBBox() : BoxOf(*element));

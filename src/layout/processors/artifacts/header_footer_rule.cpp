@@ -28,6 +28,15 @@ void CollectFigureArtifactsInBand(ElementList& content, ElementList& artifacts, 
   artifacts.insert(artifacts.end(), figures.begin(), figures.end());
 }
 
+// A link goes with the text it covers.
+void TakeLinksOver(ElementList& content, ElementList& artifacts) {
+  const CJXQDFLR_Rect box = BoxOf(artifacts);
+  const ElementList links = TakeElementsIf(content, [&](const CJXQDFLR_ContentElement& element) {
+    return element.IsAnnotation() && box.NearlyContains(BoxOf(element), 0.9f);
+  });
+  artifacts.insert(artifacts.end(), links.begin(), links.end());
+}
+
 bool IsLow(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& page) {
   return 0.5f * page.Height() > box.Height();
 }
@@ -45,6 +54,7 @@ void RecognizeMarkedHeaderFooter(CJXQDFLR_StructureElement& block, GroupKind kin
   ElementList artifacts;
   for (const ElementList& group : groups) artifacts.insert(artifacts.end(), group.begin(), group.end());
   if (kTakesFigures[block.GetVersion()]) CollectFigureArtifactsInBand(content, artifacts, page, kind);
+  TakeLinksOver(content, artifacts);
   if (!IsLow(BoxOf(artifacts), page)) return;
   partition.Add(kind, std::move(artifacts));
   partition.Divide(block, std::move(content));
