@@ -260,6 +260,30 @@ TEST(ArtifactProcessor, SetsWatermarksApart) {
   });
 }
 
+// Word processors draw each letter as a shape, and mark all of them as head of the page.
+TEST(ArtifactProcessor, AWatermarkMayBeDrawnWithTheHeadOfThePage) {
+  constexpr int kLetters = 10, kStep = 18;
+  for (const Edition edition : kEditions) {
+    TestPage page(400, 400, edition);
+    page.AddResource("ExtGState", "Pale", "<</ca 0.5>>");
+    std::string letters = "/Artifact <</Type/Pagination/Subtype/Header>> BDC /Pale gs 1 0 0 1 100 100 cm ";
+    for (int i = 0; i < kLetters; ++i) {
+      letters +=
+          "0 0 m 8 6 l 16 18 l 24 22 l 32 34 l 36 36 l 40 40 l 36 40 l 28 34 l 20 24 l 12 18 l 4 8 l f ";
+      letters += "1 0 0 1 " + std::to_string(kStep) + " " + std::to_string(kStep) + " cm ";
+    }
+    page.Draw(letters + "EMC");
+    page.Draw(Marked("Footer", "4", 100));
+    for (float y = 350; y > 150; y -= 14) page.Text("body text goes on and on", {.x = 50, .y = y});
+    EXPECT_EQ(std::ranges::count_if(Children(SetArtifactsApart(page)),
+                                    [](const auto* part) {
+                                      return part->GetAttr(attr::kDecoration) == Decoration::kWatermark &&
+                                             GetContentElementsDeep(*part).size() == kLetters;
+                                    }),
+              1);
+  }
+}
+
 TEST(ArtifactProcessor, AWatermarkAnnotationMayHoldALevelLine) {
   TestPage page(400, 400);
   for (float y = 300; y > 200; y -= 14) page.Text("body text goes on and on", {.x = 50, .y = y});

@@ -4,12 +4,14 @@
 #include <unordered_map>
 
 #include "layout/basics/turns.h"
+#include "layout/elements/artifact_marks.h"
 #include "layout/elements/layers/thumbnail_statistics.h"
 #include "layout/elements/page_object_readers.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/text_element.h"
 #include "layout/processors/artifacts/artifact_rule.h"
 #include "layout/processors/artifacts/marked_artifacts.h"
+#include "pdf/core/objects/object.h"
 
 namespace layout {
 namespace {
@@ -93,7 +95,7 @@ ElementGroups CollectUnmarkedWatermarkGroups(ElementList& content, const CJXQDFL
 
 // ---- Sparse drawings that are marked as a header or footer, but are none
 
-// Whether two of the boxes stand side by side.
+// Whether two of the boxes stand side by side. Those of slanted letters reach over each other.
 bool ShareLine(std::vector<CJXQDFLR_Rect> boxes) {
   std::erase_if(boxes, [](const CJXQDFLR_Rect& box) { return box.IsInvalid(); });
   const auto middle = [](const CJXQDFLR_Rect& box) { return box.Vertical().Center(); };
@@ -101,7 +103,8 @@ bool ShareLine(std::vector<CJXQDFLR_Rect> boxes) {
   for (auto box = boxes.begin(); box != boxes.end(); ++box) {
     for (auto next = box + 1; next != boxes.end(); ++next) {
       if (!(middle(*next) - middle(*box) < 0.5f * box->Height())) break;
-      if (CentresAcrossLinesClose(*box, *next, {})) return true;
+      if (CentresAcrossLinesClose(*box, *next, {}) && !box->Horizontal().Intersects(next->Horizontal()))
+        return true;
     }
   }
   return false;
@@ -122,6 +125,11 @@ bool IsWatermarkGraphicGroups(ElementSpan elements) {
   return share && *share <= kMostInk;
 }
 
+bool IsMarkedAsFooter(const CJXQDFLR_ContentElement& element) {
+  const CJXQPDF_Dictionary* properties = GetArtifactProperties(element.GetPageObject());
+  return properties && properties->GetConstStringFor("Subtype") == "Footer";
+}
+
 }  // namespace
 
 void RecognizeWatermark(CJXQDFLR_StructureElement& block, Partition& partition) {
@@ -133,7 +141,14 @@ void RecognizeWatermark(CJXQDFLR_StructureElement& block, Partition& partition) 
     for (const ElementList& group : CollectMarkedArtifactGroups(content, ArtifactMark::kHeaderOrFooter)) {
       marked.insert(marked.end(), group.begin(), group.end());
     }
-    if (!IsWatermarkGraphicGroups(marked)) return;
+    if (!IsWatermarkGraphicGroups(marked)) {
+      // Word processors draw watermarks with the head of the page. Its foot has a number of its own.
+      const ElementList footer =
+          TakeElementsIf(marked, [](const auto& element) { return IsMarkedAsFooter(element); });
+      if (footer.empty() || !IsWatermarkGraphicGroups(marked)) return;
+      content.insert(content.end(), footer.begin(), footer.end());
+      SortInPaintingOrder(content);
+    }
     groups.push_back(std::move(marked));
   }
   for (ElementList& group : groups) partition.Add(GroupKind::kWatermark, std::move(group));
