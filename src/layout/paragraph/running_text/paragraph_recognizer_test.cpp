@@ -4,6 +4,7 @@
 
 #include "layout/elements/tree/tree_walk.h"
 #include "testing/test_block.h"
+#include "testing/test_tree.h"
 
 namespace layout {
 namespace {
@@ -656,6 +657,22 @@ TEST_P(ParagraphRecognizerTest, JoinsShortLinesInCellsOnAGround) {
     }
     block->lines.back()->is_digits_and_punct = is_number;
     EXPECT_EQ(CutOf(block).empty(), is_number && GetParam() == Edition::Full);
+  }
+}
+
+TEST_P(ParagraphRecognizerTest, CutsTextAtTheEdgeOfAColouredBoxOnly) {
+  for (const Argb color : {0xFFFFFFFF, 0xFFFFCC00}) {
+    TestBlock block(GetParam());
+    block.Type({"The text of this paragraph goes on from", "line to line without a word that would",
+                "make anybody think of something else."});
+    CJXQDFLR_Rect box = block->block_rect;
+    box.top = block->lines[1]->bbox.top;
+    CJXQDFLR_StructureElement& backdrop =
+        NewLeaf(*block->context, StructureType::kFigure,
+                {&block->context->New<test::BoxElement>(*block->context, box, 0)});
+    backdrop.SetAttr(attr::kColor, color);
+    block->backdrop = &backdrop;
+    EXPECT_EQ(CutOf(block).empty(), color != 0xFFFFFFFF);
   }
 }
 

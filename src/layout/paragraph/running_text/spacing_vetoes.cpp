@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "base/text/unicode_classes.h"
+#include "layout/elements/ink/color_distance.h"
 #include "layout/framework/characters/characters.h"
 #include "layout/paragraph/running_text/vetoes.h"
 
@@ -25,9 +26,10 @@ bool IsOutsideTableWithBackdrop(const RangeFacts& range) {
   return range.block.backdrop && range.block.region_kind != RegionKind::kTable;
 }
 
-// Some lines on the box and others beside it.
+// Some lines on the box and others beside it. Nobody sees a white one.
 bool LeavesBackdrop(const RangeFacts& range) {
-  if (!IsOutsideTableWithBackdrop(range)) return false;
+  if (!IsOutsideTableWithBackdrop(range) || range.block.backdrop->GetAttr(attr::kColor) == kWhite)
+    return false;
   const int end = range.lines.end >= 4 ? range.lines.end - 1 : range.lines.end;
   const bool first = IsBesideBackdrop(range, range.First());
   for (int i = range.lines.begin; i < end; ++i) {
