@@ -178,6 +178,7 @@ void RunBandFilters(const ColumnContext& context, CJXQDFLR_RangeList& ranges,
   if (blocks.empty()) return;
   ChainRunner runner({context, ranges, blocks, unit});
   for (const ChainRow& row : kSecondOrder) runner.Run(row);
+  if (ranges.GapCount() == 0) ConfirmFloatsBesideLines(context, ranges);
   for (ColumnBlock& block : blocks) {
     DivideBlock(context, block);
     RunGapFilters(context, block.profile, block.sub_blocks, unit, FirstOrderChain::kReduced);

@@ -81,4 +81,7 @@ GapFilter CJXQDFLR_ListSection_SOFilter;     // in a list whose labels stand in 
 GapFilter CJXQDFLR_ParallelStruct_SOFilter;  // between lines that repeat one pattern
 GapFilter CJXQDFLR_LongerColumn_SOFilter;    // one column goes on where the others have ended
 
+// Text without any gap between its lines may flow around a picture, too.
+void ConfirmFloatsBesideLines(const ColumnContext& context, const CJXQDFLR_RangeList& bands);
+
 }  // namespace layout::ColumnSplit

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "layout/columnsplit/figures/covers/figure_record.h"
 #include "layout/columnsplit/filters/chains.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "testing/column_region.h"
+#include "testing/test_page.h"
 #include "testing/test_region.h"
 #include "testing/test_tree.h"
 
@@ -589,6 +591,29 @@ TEST(SecondOrderFilters, KnowWhatWasWrittenBeforeTheNextColumn) {
       CJXQDFLR_LongerColumn_SOFilter(run);
       EXPECT_EQ(strips.Count() == 1, order == PaintingOrder::kColumnByColumn) << strips.Count();
     }
+  }
+}
+
+// Without a gap between the lines no filter looks at the picture.
+TEST(FloatsInText, AreConfirmedBesideSeveralLines) {
+  for (const int height : {6, 1}) {
+    std::vector<std::string_view> lines = {"The text above the picture goes on and on",
+                                           "for a second line, which is long as well,"};
+    for (const std::string_view line :
+         {"and runs on at its left", "for as many lines as it", "is high, each of which ",
+          "is read before the next", "one, down to the lowest", "of them, and after that"}) {
+      if (std::ssize(lines) < 2 + height) lines.push_back(line);
+    }
+    lines.insert(lines.end(),
+                 {"over the full width of the page once more", "until there is nothing left to be told of"});
+    test::TestPage page(400, 300, Edition::Lite);
+    float y = 200;
+    for (const std::string_view line : lines) page.Text(line, {.x = 20, .y = std::exchange(y, y - 11)});
+    page.Image({180, 266, 200 - 11 * (height + 1.0f) - 1, 185});
+    ColumnContext& region = Prepared(page);
+    ConfirmFloatsBesideLines(region, CJXQDFLR_RangeList{region.box.Vertical()});
+    const std::vector<FigureRecord>& figures = FiguresOf(region, FigureKind::kFloatsInText);
+    EXPECT_EQ(std::ranges::count_if(figures, &FigureRecord::is_confirmed), height > 1) << height;
   }
 }
 

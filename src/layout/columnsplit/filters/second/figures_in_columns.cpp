@@ -7,6 +7,7 @@
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/figures/covers/cover_checks.h"
 #include "layout/columnsplit/filters/filters.h"
+#include "layout/columnsplit/lines/text_line.h"
 #include "layout/columnsplit/relations/gap_limits.h"
 #include "layout/columnsplit/relations/gap_questions.h"
 
@@ -103,6 +104,14 @@ void CJXQDFLR_Float_SOFilter(GapRun& run) {
     });
   });
   ConfirmFloatsWithinBands(run, figures);
+}
+
+void ConfirmFloatsBesideLines(const ColumnContext& context, const CJXQDFLR_RangeList& bands) {
+  FindFigureCovers(context);
+  for (FigureRecord& figure : FiguresOf(context, FigureKind::kFloatsInText)) {
+    figure.is_confirmed |=
+        bands.ContainsRange(figure.extent) && CollectLinesOverlappingSpan(context, figure.extent).size() > 1;
+  }
 }
 
 void CJXQDFLR_Cover_SOFilter(GapRun& run) {
