@@ -19,12 +19,6 @@ bool EndsWord(char16_t unit) {
   return kAround.find(unit) != kAround.npos;
 }
 
-std::u16string TextOf(const std::vector<CJXQPVT_Word>& words) {
-  std::u16string text(words.size(), u'\0');
-  std::ranges::transform(words, text.begin(), &CJXQPVT_Word::character);
-  return text;
-}
-
 }  // namespace
 
 bool editors::PartsWordAtLineEnd(std::u16string_view line, std::u16string_view next_line,
@@ -54,7 +48,7 @@ void editors::RemoveBlankBehindHyphen(std::vector<CJXQPVT_Word>& line,
   // What joins two words that share their second half.
   constexpr std::u16string_view kJoining[] = {u"and", u"or",  u"to", u"und",   u"oder", u"bis", u"et",
                                               u"ou",  u"och", u"og", u"eller", u"en",   u"of"};
-  const std::u16string text = TextOf(line), next = TextOf(next_line);
+  const std::u16string text = editors::TextOf(line), next = editors::TextOf(next_line);
   const size_t end = text.find_last_not_of(u' ') + 1;
   if (RunsToTheLeft(line) || end == text.size() || end < 2 || kHyphens.find(text[end - 1]) == kHyphens.npos ||
       text[end - 2] == u' ')
@@ -65,7 +59,7 @@ void editors::RemoveBlankBehindHyphen(std::vector<CJXQPVT_Word>& line,
 
 void editors::LineEndHyphens::Mark(CJXQPDF_Page& page, std::vector<CJXQPVT_Word>& line,
                                    const std::vector<CJXQPVT_Word>& next_line) {
-  if (PartsWordAtLineEnd(TextOf(line), TextOf(next_line),
+  if (PartsWordAtLineEnd(editors::TextOf(line), editors::TextOf(next_line),
                          [&]() -> const pdf::HyphenatedWords& { return words_.Around(page); }))
     line.back().props.style_flags |= pdf::word_style::kLineEndHyphen;
 }

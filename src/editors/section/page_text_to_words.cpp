@@ -517,7 +517,8 @@ std::optional<Converter::Words> Converter::BuildSectionWords(const TextBoxBlock&
     const bool ends =
         editors::EndsParagraph(block, i, least_distance) || IsOpeningPunctuation(line.back().character);
     if (!ends && !is_last && block.lines[i].alignment == pdf::BlockAlignment::Left) JoinToNextLine(line);
-    editors::MirrorRtlRuns(line);
+    const std::u16string text = editors::TextOf(line);
+    editors::MirrorRtlRuns(line, CJXQPDF_Text_Layout::DirectionOf({&text, 1}, /*turns_brackets=*/true));
     pdf::AppendBreak(line, pdf::kLineEnd);
     if (ends && !is_last) pdf::AppendBreak(line, pdf::kParagraphEnd);
     words.insert(words.end(), line.begin(), line.end());

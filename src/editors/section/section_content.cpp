@@ -585,17 +585,18 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   glyphs_ = {};
 
   std::vector<Line> assembled;
-  std::vector<std::u16string> shown;  // by a note
+  std::vector<std::u16string> shown;
   ReplacedObjects replaced;
   for (const TextBoxLine& line : block.lines) {
     assembled.push_back(AssembleLineWords(section, line, source, /*always_spaces=*/false));
     replaced.AddLine(assembled.back().objects, line.decorations);
-    if (!is_note) continue;
-    shown.emplace_back();
-    for (const CJXQPVT_Word& word : assembled.back().words) shown.back() += word.character;
+    shown.push_back(editors::TextOf(assembled.back().words));
   }
-  std::vector<LineJoint> joints = FindJoints(shown, note_text);
+  std::vector<LineJoint> joints = is_note ? FindJoints(shown, note_text) : std::vector<LineJoint>();
   joints.resize(block.lines.size());
+  std::erase(shown, std::u16string());
+  const CJXQPDF_Text_Layout::Paragraph direction =
+      CJXQPDF_Text_Layout::DirectionOf(shown, /*turns_brackets=*/true);
 
   const CJXQ_Matrix to_upright =
       MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
@@ -654,7 +655,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
       gap->props.page_line_width = (is_before_column ? gaps[i].behind.start : extent.end) - extent.start;
       if (is_before_column) gap->props.style_flags |= pdf::word_style::kBeforeColumn;
     }
-    editors::MirrorRtlRuns(words);
+    editors::MirrorRtlRuns(words, direction);
     if (is_note) ReadAs(joints[i].line, words);
     const float middle = block.lines[0].rect.top - block.lines[i].rect.Center().y;
     lines.push_back({std::move(words), box, extent, content.paragraphs.size() - 1, empty_before,

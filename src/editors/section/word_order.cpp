@@ -138,27 +138,14 @@ void OrderByPlace(Words& words) {
   SortClusters(words, lie_apart, [](const CJXQPVT_Word&) { return true; });
 }
 
-void MirrorRtlRuns(Words& words) {
-  std::u16string seen;
-  for (const CJXQPVT_Word& word : words) seen += word.character;
-  if (std::ranges::none_of(seen, IsRightToLeftChar)) return;
-  // How the brackets face decides on how the line is read, and that on which of them are mirrored.
-  constexpr int kMaxRounds = 4;
-  std::vector<bool> is_mirrored(words.size(), RunsToTheLeft(words));
-  std::u16string meant;
-  for (int round = 0; round < kMaxRounds; ++round) {
-    meant = seen;
-    for (size_t i = 0; i < words.size(); ++i)
-      if (is_mirrored[i]) meant[i] = static_cast<char16_t>(MirroredChar(seen[i]));
-    const std::vector<int> order = CJXQPDF_Text_Layout::GetReadingOrder(meant);
-    std::u16string read;
-    for (const int index : order) read += meant[index];
-    CJXQPDF_Text_Layout layout;
-    layout.Reorder(read, CJXQPDF_Text_Layout::Paragraph::ByFirstLetter);
-    std::vector<bool> runs_left(words.size());
-    for (size_t i = 0; i < order.size(); ++i) runs_left[order[i]] = layout.IsRightToLeft(static_cast<int>(i));
-    if (std::exchange(is_mirrored, runs_left) == runs_left) break;
-  }
+std::u16string TextOf(const Words& words) {
+  std::u16string text;
+  for (const CJXQPVT_Word& word : words) text += word.character;
+  return text;
+}
+
+void MirrorRtlRuns(Words& words, CJXQPDF_Text_Layout::Paragraph direction) {
+  const std::u16string meant = CJXQPDF_Text_Layout::TurnBrackets(TextOf(words), direction);
   for (size_t i = 0; i < words.size(); ++i) {
     if (words[i].code_point == words[i].character) words[i].code_point = meant[i];
     words[i].character = meant[i];

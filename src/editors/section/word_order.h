@@ -2,8 +2,10 @@
 
 // In which order the text of a block is read. Content streams may draw it in any.
 
+#include <string>
 #include <vector>
 
+#include "pdf/edit/text/reading_order.h"
 #include "pdf/edit/text/records.h"
 #include "pdf/text/merge/merge_records.h"
 
@@ -22,8 +24,10 @@ bool RunsToTheLeft(const std::vector<CJXQPVT_Word>& words);
 void OrderByClusters(std::vector<CJXQPVT_Word>& words);
 // The same for other text: what lies over each other, such as an accent and its letter, keeps its order.
 void OrderByPlace(std::vector<CJXQPVT_Word>& words);
+// Returns the characters of a line.
+std::u16string TextOf(const std::vector<CJXQPVT_Word>& words);
 // Brackets of right-to-left runs look the other way on the page than in the text.
-void MirrorRtlRuns(std::vector<CJXQPVT_Word>& words);
+void MirrorRtlRuns(std::vector<CJXQPVT_Word>& words, CJXQPDF_Text_Layout::Paragraph direction);
 // Blanks that lie on their neighbours, as some producers put them.
 void RemoveOverlappingSpaces(std::vector<CJXQPVT_Word>& words);
 

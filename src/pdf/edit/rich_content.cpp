@@ -19,16 +19,19 @@ pdf::NewWord WithShape(const CJXQPVT_Word& word, pdf::FontCharset charset) {
           .shares_previous_metrics = word.shares_previous_metrics};
 }
 
-// Whether a text of a page is mostly Hebrew or Arabic. Then a line that begins with an English word runs to
-// the left too.
-bool IsSeenToRunLeft(const std::vector<CJXQPVT_Word>& words) {
-  std::ptrdiff_t to_the_left = 0;
+// The direction of a text that stands on a page. In one that is mostly Hebrew or Arabic a line that begins
+// with an English word runs to the left too.
+CJXQPDF_Text_Layout::Paragraph DirectionOf(const std::vector<CJXQPVT_Word>& words) {
+  std::vector<std::u16string> lines;
+  bool ended = true;
   for (const CJXQPVT_Word& word : words) {
-    if (word.place.word >= 0) return false;
-    to_the_left += IsRightToLeftChar(word.character);
-    to_the_left -= GetUnicodeBidiClass(word.character) == base::BidiClass::L;
+    if (word.place.word >= 0) return CJXQPDF_Text_Layout::Paragraph::ByFirstLetter;
+    const bool ends = pdf::IsHalfBreak(word);
+    if (!ends && ended) lines.emplace_back();
+    if (!ends) lines.back() += word.character;
+    ended = ends;
   }
-  return to_the_left > 0;
+  return CJXQPDF_Text_Layout::DirectionOf(lines, /*turns_brackets=*/false);
 }
 
 // Words of an edit engine know how they were read. Those of a page are only seen, from left to right.
@@ -58,8 +61,7 @@ void CJXQ_Edit::SetRichContent(const std::vector<CJXQPVT_Word>& words,
   text_.SetMultiLine(true);
   if (!sections.empty()) text_.SetSecProps(0, sections[0]);
 
-  using enum CJXQPDF_Text_Layout::Paragraph;
-  const CJXQPDF_Text_Layout::Paragraph direction = IsSeenToRunLeft(words) ? RightToLeft : ByFirstLetter;
+  const CJXQPDF_Text_Layout::Paragraph direction = DirectionOf(words);
   Place place{0, 0, -1};
   size_t next_section = 1, next_line = 0;
   std::vector<const CJXQPVT_Word*> line;

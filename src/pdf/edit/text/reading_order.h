@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -28,9 +29,18 @@ class CJXQPDF_Text_Layout {
   bool IsIdentity() const { return levels_.empty(); }
   bool IsRightToLeft(int index) const;
 
-  // The reverse: the characters of a displayed line in the order in which they are read.
+  // The reverse: the characters of a displayed line in the order in which they are read. Its brackets face
+  // as they do in the text.
   static std::vector<int> GetReadingOrder(std::u16string_view displayed,
                                           Paragraph paragraph = Paragraph::ByFirstLetter);
+
+  // Returns a displayed line with its brackets as the text has them: in runs to the left they look the other
+  // way on the page.
+  static std::u16string TurnBrackets(std::u16string_view displayed, Paragraph paragraph);
+
+  // Returns the direction of a displayed text: that of most letters. A single line may run to the left in
+  // spite of them, when only so it is shown as it stands. `turns_brackets`: they face as they do on the page.
+  static Paragraph DirectionOf(std::span<const std::u16string> lines, bool turns_brackets);
 
   // Fills `order` with the characters of a line from left to right; the line begins at `first`. The blanks at
   // its end stand where the paragraph ends its lines (Unicode Standard Annex 9, rule L1).

@@ -255,6 +255,30 @@ TEST(VariableText, HebrewRunsToTheLeft) {
   EXPECT_EQ(narrow.Word(1).x, 0);  // the blank hangs over
 }
 
+// Lines as they stand on a page, from left to right.
+TEST(ReadingOrder, WhatWasReadIsShownAsItStood) {
+  using Layout = CJXQPDF_Text_Layout;
+  const std::u16string lines[] = {
+      u"תומגוד Design Pattern(s) שומיש", u"(הנשי אסרג) OWASP TOP 10", u"Injection (הקרזה)",
+      u"קרפ (word(s) and more) ףוסבו",   u"(דחא) םולש (םיינש)",       u"The word םולש (peace) is Hebrew",
+  };
+  for (const std::u16string& line : lines) {
+    SCOPED_TRACE(testing::Message() << &line - lines);
+    const Layout::Paragraph direction = Layout::DirectionOf({&line, 1}, /*turns_brackets=*/true);
+    const std::u16string meant = Layout::TurnBrackets(line, direction);
+    EXPECT_EQ(Layout::DirectionOf({&meant, 1}, /*turns_brackets=*/false), direction);
+    std::u16string read, shown;
+    for (const int index : Layout::GetReadingOrder(meant, direction)) read += meant[index];
+    Layout layout;
+    layout.Reorder(read, direction);
+    std::vector<int> order;
+    layout.GetDisplayOrder(0, static_cast<int>(read.size()), 0, order);
+    for (const int index : order)
+      shown += layout.IsRightToLeft(index) ? static_cast<char16_t>(MirroredChar(read[index])) : read[index];
+    EXPECT_EQ(shown, line);
+  }
+}
+
 TEST(VariableText, AClickLandsOnTheNearestGap) {
   TypewriterText text(20);
   text.Set(u"ab cd");
