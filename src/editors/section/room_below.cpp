@@ -38,13 +38,14 @@ float FloorOf(const CJXQ_FloatRect& rect, std::span<const FixedRule> rules, floa
   return floor;
 }
 
-// Pieces of one line across the page move together: each gets the width of them all.
+// Pieces of one line across the page move together: each gets the width of them all. Word processors draw the
+// corners of a frame as pieces of their own.
 std::vector<CJXQ_FloatRect> JoinPiecesOfLines(std::span<const CJXQ_FloatRect> neighbours) {
   constexpr float kSameLevel = 0.5f, kGap = 2;
   std::vector<CJXQ_FloatRect> joined(neighbours.begin(), neighbours.end());
   std::vector<size_t> pieces;
   for (size_t i = 0; i < neighbours.size(); ++i) {
-    if (neighbours[i].Height() < kThickestRule && neighbours[i].Width() > kThickestRule) pieces.push_back(i);
+    if (neighbours[i].Height() < kThickestRule) pieces.push_back(i);
   }
   std::ranges::sort(pieces, {}, [&](size_t i) {
     return std::pair(std::round(neighbours[i].Center().y), neighbours[i].left);
