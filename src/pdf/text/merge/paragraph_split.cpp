@@ -8,6 +8,7 @@
 #include <span>
 
 #include "base/text/list_label.h"
+#include "base/text/unicode_records.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/box_index.h"
 #include "pdf/text/merge/first_words.h"
@@ -180,6 +181,21 @@ bool IsNextLineFar(const TextBoxBlock& block, size_t index, float least_distance
          distance > kFarApart * font_size;
 }
 
+// Hebrew and Arabic lines begin at their right end.
+float WidthOfFirstWord(const TextBoxLine& line) {
+  const std::vector<pdf::LineWord> words = pdf::WordsOf(line);
+  if (words.empty()) return 0;
+  const auto runs_left = [](const pdf::LineWord& word) {
+    return std::ranges::any_of(word.text, [](char16_t unit) {
+      const base::BidiClass direction = GetUnicodeBidiClass(unit);
+      return direction == base::BidiClass::R || direction == base::BidiClass::AL;
+    });
+  };
+  const auto right_end = [](const pdf::LineWord& word) { return word.box.right; };
+  const bool begins_right = std::ranges::any_of(words, runs_left);
+  return (begins_right ? *std::ranges::max_element(words, {}, right_end) : words[0]).WidthWithBlank();
+}
+
 // The room between a line and one of its block's edges.
 float MarginOf(const TextBoxLine& line, const TextBoxBlock& block, bool on_the_left) {
   return on_the_left ? line.rect.left - block.rect.left : block.rect.right - line.rect.right;
@@ -255,7 +271,7 @@ bool pdf::IsNextLineApart(const TextBoxBlock& block, size_t index, float least_d
                      : line.alignment == Right
                          ? line.rect.left - block.rect.left  // it may hang below a label
                          : block.rect.Width() - line.rect.Width();
-  const float word = pdf::FindFirstWord(next).WidthWithBlank();
+  const float word = starts_left ? pdf::FindFirstWord(next).WidthWithBlank() : WidthOfFirstWord(next);
   if (word > 0 && room > word) return true;
   // Numbers or names below each other leave no room beside the widest.
   const auto is_single_word = [](const TextBoxLine& l) {

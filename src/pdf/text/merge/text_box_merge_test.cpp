@@ -217,6 +217,25 @@ TEST(TextBoxMerge, LinesThatHangBelowALabelOnTheRightAreFull) {
   }
 }
 
+// The long word at the right end of the last line had no room before it, the letter at its left end had.
+TEST(TextBoxMerge, HebrewLinesBeginAtTheirRightEnd) {
+  for (const bool is_hebrew : {false, true}) {
+    test::PdfBuilder pdf;
+    const std::string letters = is_hebrew ? "1 beginbfrange <61> <64> <05D0> endbfrange" : "";
+    const std::string font = "/Font<</R<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " +
+                             pdf.AddStream("", letters) + ">>>>";
+    const test::TestContent page(
+        "BT /R 10 Tf 14 TL 20 150 Td (aaaaaaaaaaaa) Tj 24 0 Td (bbbbbbbb) ' -6 0 Td (c ddddddd) ' ET", font,
+        pdf);
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, kBlocks);
+    TextBoxBlock block = merge.GetBlocks().at(0);
+    ASSERT_EQ(block.lines.size(), 3u);
+    block.SetAlignment(BlockAlignment::Right);
+    EXPECT_EQ(pdf::IsNextLineApart(block, 1, pdf::LeastLineDistance(block)), !is_hebrew);
+  }
+}
+
 // The letter hangs beside two or three lines, and the others begin below it.
 TEST(TextBoxMerge, DropCapsBelongToTheirParagraph) {
   const std::string cap = "BT /M 36 Tf 20 136 Td (A) Tj ET ", low_cap = "BT /M 50 Tf 20 122 Td (A) Tj ET ";
