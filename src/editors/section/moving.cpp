@@ -40,6 +40,13 @@ std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block) {
   return objects;
 }
 
+bool HaveInk(const std::vector<CJXQPDF_PageObject*>& objects) {
+  return std::ranges::any_of(objects, [](const CJXQPDF_PageObject* object) {
+    const CJXQ_FloatRect& box = object->GetPaintedBox();
+    return box.Width() > 0 || box.Height() > 0;
+  });
+}
+
 void MoveRecord(TextBoxBlock& block, const CJXQPDF_PageObjects& page, CJXQ_PointF by) {
   const auto upright = [&](float degrees) {
     return TransformWay(MakeRectCenterRotationMatrix(page.GetBBox(), degrees, /*reverse=*/true), by);

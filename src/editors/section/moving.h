@@ -15,6 +15,8 @@ namespace editors {
 void MoveClip(CJXQPDF_PageObject& object, CJXQ_PointF by);
 void MoveObject(CJXQPDF_PageObject& object, CJXQ_PointF by);
 std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block);  // texts and decorations
+// Returns whether there is more than blanks.
+bool HaveInk(const std::vector<CJXQPDF_PageObject*>& objects);
 // The record alone, not its objects. Copies of it stay as they are.
 void MoveRecord(TextBoxBlock& block, const CJXQPDF_PageObjects& page, CJXQ_PointF by);
 

@@ -42,6 +42,7 @@ struct Neighbour {
   CJXQ_FloatRect on_page;  // its box
   std::function<void(CJXQ_PointF by)> move;
   bool is_text = false;                // or a table
+  bool has_ink = true;                 // some producers set each blank of a line as a text
   CJXQPDF_PathObject* path = nullptr;  // that it is
   const void* follows = nullptr;       // the key of the text that it belongs to
   const void* ground_of = nullptr;     // a text takes this along whenever it moves

@@ -494,7 +494,7 @@ void Section::EndBeforeNeighbours() {
   for (size_t i = 0; i < around.rects.size(); ++i) {
     const CJXQ_FloatRect& rect = around.rects[i];
     const bool is_blank = rect.Width() <= 0 && rect.Height() <= 0;  // which many lines have at their end
-    if (is_blank || !is_beside(rect, 0.25f)) continue;
+    if (is_blank || !neighbours[i].has_ink || !is_beside(rect, 0.25f)) continue;
     stop_at(rect.left, rect.right);
     if (i < around.text_count && rect.left > text.right - 1) next_text = std::min(next_text, rect.left);
     for (const CJXQ_FloatRect& edge : around.edges[i]) {

@@ -8,6 +8,7 @@
 #include "editors/section/controller/text_picking.h"
 #include "editors/section/copied_content.h"
 #include "editors/section/editable_text.h"
+#include "editors/section/moving.h"
 #include "editors/section/text_converter.h"
 #include "editors/table/model/table_edit_handle.h"
 #include "editors/text/text_command.h"
@@ -622,7 +623,8 @@ editors::TextsAround TextEditor::GetTextsAround(CPDFSDK_ViewPage& page, const Ha
     around.texts.push_back({.key = handle.get(),
                             .on_page = box,
                             .move = [moved = handle.get()](CJXQ_PointF by) { moved->MoveBy(by); },
-                            .is_text = true});
+                            .is_text = true,
+                            .has_ink = handle->IsTableHandle() || editors::HaveInk(handle->GetObjects())});
   }
   return around;
 }

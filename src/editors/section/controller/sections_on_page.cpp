@@ -109,7 +109,8 @@ editors::TextsAround Controller::GetTextsAround(const Section& text) {
     around.texts.push_back({.key = key_of(box),
                             .on_page = editors::TurnedBox(box.rect, editors::AngleOfBox(box), page).OnPage(),
                             .move = move,
-                            .is_text = true});
+                            .is_text = true,
+                            .has_ink = editors::HaveInk(objects)});
   }
   return around;
 }
