@@ -112,6 +112,26 @@ bool CutsOffFigures(const Gutter& gutter, std::span<const Line> lines,
   return std::ranges::count_if(lines, has_figure) >= kFewestRows;
 }
 
+// A long line of the left column does not end the gutter, unless it reaches over to the right one.
+bool EndsWithinLeftColumn(const Gutter& gutter, std::span<const Line> lines) {
+  constexpr float kNextLine = 1.5f;  // between the baselines of a column, in font sizes
+  const auto parted = lines.subspan(gutter.first, gutter.end - gutter.first);
+  CJXQ_FloatRect right;
+  for (const Line& line : parted) {
+    if (!gutter.IsLeft(line)) right.UnionNonEmpty(line.body);
+  }
+  const auto goes_on = [&](const Line& line) {
+    return line.is_long && line.body.right > gutter.x && line.body.right < right.left &&
+           std::ranges::any_of(parted, [&](const Line& next) {
+             return gutter.IsLeft(next) && next.body.bottom < right.top && next.body.top > right.bottom &&
+                    next.font_size == line.font_size &&
+                    std::abs(next.baseline - line.baseline) < kNextLine * line.font_size;
+           });
+  };
+  return (gutter.first > 0 && goes_on(lines[gutter.first - 1])) ||
+         (gutter.end < lines.size() && goes_on(lines[gutter.end]));
+}
+
 bool PartsJumbledColumns(const Gutter& gutter, std::span<const Line> lines) {
   constexpr float kLeastJumble = 0.1f;     // of the pairs of lines on both sides
   constexpr float kBetweenColumns = 0.2f;  // what counts of those that are turned if columns stay whole
@@ -154,8 +174,8 @@ std::vector<ColumnPart> FindJumbledColumns(std::span<const LinePiece* const> pie
     const size_t count = candidate.end - candidate.first;
     const std::span<const Line> parted = std::span(lines).subspan(candidate.first, count);
     return static_cast<float>(candidate.height) >= kAsHigh * static_cast<float>(gutters[0].height) &&
-           looks.Spend(static_cast<int64_t>(count * count)) && PartsJumbledColumns(candidate, parted) &&
-           !CutsOffFigures(candidate, parted, pieces);
+           !EndsWithinLeftColumn(candidate, lines) && looks.Spend(static_cast<int64_t>(count * count)) &&
+           PartsJumbledColumns(candidate, parted) && !CutsOffFigures(candidate, parted, pieces);
   });
   if (gutter == gutters.end()) return {};
 

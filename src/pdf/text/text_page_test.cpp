@@ -328,6 +328,22 @@ TEST(TextPage, ReadsColumnsOneByOneAndTablesAcross) {
   }
 }
 
+// The longest of the names reach a little into the gutter.
+TEST(TextPage, ReadsAColumnOfNamesBesideAnArticleWhole) {
+  std::string operators = "/M 4 Tf", names, article;
+  const auto add = [&](int x, int y, const std::string& text, std::string& column) {
+    operators += " 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + text + ") Tj";
+    column += text + "|";
+  };
+  for (int i = 0; i < 44; ++i) add(10, 190 - 4 * i, i == 6 ? "Thomas Reeds" : "Anna Berger", names);
+  add(60, 173, "The club at the lock", article);
+  std::string foot;
+  add(24, 6, "Who helps?", foot);
+  add(90, 163, "This week", article);
+  for (int i = 0; i < 12; ++i) add(60, 153 - 5 * i, "and some text of the club", article);
+  EXPECT_EQ(TextOf(Extracted(operators).text) + "|", names + article + foot);
+}
+
 // The title of the right one stands higher than all else, and the left one ends lower.
 TEST(TextPage, ReadsLongColumnsWholeInWhicheverOrderTheyWerePainted) {
   constexpr int kLines = 21;
