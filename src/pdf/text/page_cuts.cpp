@@ -189,10 +189,14 @@ class PageCuts {
   struct Cuts {
     std::pair<float, float> Rank() const { return {cost, -gap}; }
 
-    std::vector<Block*> order;
-    std::vector<size_t> places;  // one, or all that change nothing
+    std::span<Block* const> First() const { return std::span(order).first(places[0]); }
+    std::span<Block* const> Rest() const { return std::span(order).subspan(places[0]); }
+
+    base::Side from = {};
+    std::vector<Block*> order = {};
+    std::vector<size_t> places = {};  // one, or all that change nothing
     float cost = std::numeric_limits<float>::infinity(), gap = 0;
-    std::optional<float> early_foot;  // the top of one that was painted before other texts
+    std::optional<float> early_foot = {};  // the top of one that was painted before other texts
   };
 
   void ReadBlocks(std::vector<LinePiece> pieces) {
@@ -231,10 +235,9 @@ class PageCuts {
 
   void ReadPart(std::span<Block*> part, bool has_joined_lines) {
     std::ranges::sort(part, {}, &Block::number);
-    Cuts best;
-    for (const base::Side side : from_sides_) {
-      Cuts cuts = FindCuts({part.begin(), part.end()}, side);
-      if (cuts.Rank() < best.Rank()) best = std::move(cuts);
+    Cuts best = FindCuts(part, base::Side::Top);
+    if (Cuts columns = FindCuts(part, from_sides_[1]); columns.Rank() < best.Rank()) {
+      best = std::move(columns);
     }
     is_whole_page_ = false;
     if ((best.cost > 0 || best.early_foot) && ReadJumbledColumns(part)) {
@@ -251,20 +254,122 @@ class PageCuts {
     }
     std::ranges::copy(best.order, part.begin());
     best.places.push_back(part.size());
+    std::vector<std::span<Block*>> parts;
     size_t begin = 0;
-    for (const size_t end : best.places) {
-      ReadPart(part.subspan(begin, end - begin), has_joined_lines);
-      begin = end;
+    for (const size_t end : best.places)
+      parts.push_back(part.subspan(std::exchange(begin, end), end - begin));
+    if (best.from == base::Side::Top && best.cost == 0 && has_joined_lines) return ReadRows(parts);
+    for (const std::span<Block*> next : parts) ReadPart(next, has_joined_lines);
+  }
+
+  // Blank lines of a column are free cuts where nothing stands beside them. If what is left between two of
+  // them can't be cut freely, it takes in the rest of its columns.
+  void ReadRows(std::span<const std::span<Block*>> rows) {
+    size_t next = 0;
+    for (size_t i = 0; i < rows.size(); ++i) {
+      const auto [first, last] = FindRestOfColumns(rows, next, i);
+      if (first == last) continue;
+      const Cuts columns = FindCuts({rows[first].begin(), rows[last].end()}, from_sides_[1]);
+      if (columns.places.empty() || !PartsColumnsOfLines(columns)) continue;
+      for (; next < first; ++next) ReadPart(rows[next], /*has_joined_lines=*/true);
+      ReadColumns(columns);
+      i = last;
+      next = last + 1;
     }
+    for (; next < rows.size(); ++next) ReadPart(rows[next], /*has_joined_lines=*/true);
+  }
+
+  // Returns the first and the last of the rows, from `least` on, that hold lines of the columns in row `i`.
+  std::pair<size_t, size_t> FindRestOfColumns(std::span<const std::span<Block*>> rows, size_t least,
+                                              size_t i) {
+    if (rows[i].size() < 2 || FindCuts(rows[i], base::Side::Top).cost == 0) return {i, i};
+    const Cuts columns = FindCuts(rows[i], from_sides_[1]);
+    if (columns.places.empty()) return {i, i};
+    const auto goes_on = [&](size_t row, size_t next) {
+      return GoesOn(columns.First(), columns.Rest(), rows[row], rows[next]) ||
+             GoesOn(columns.Rest(), columns.First(), rows[row], rows[next]);
+    };
+    size_t first = i, last = i;
+    while (first > least && goes_on(first, first - 1)) --first;
+    while (last + 1 < rows.size() && goes_on(last, last + 1)) ++last;
+    // A single line may be a running head, or a heading.
+    const auto has_lines = [&](size_t begin, size_t end) {
+      int64_t lines = 0;
+      for (size_t row = begin; row < end; ++row) lines += CountLines(rows[row]);
+      return lines > 1;
+    };
+    return {has_lines(first, i) ? first : i, has_lines(i + 1, last + 1) ? last : i};
+  }
+
+  // Returns whether the next row, above or below, is more of a column, with no more than a blank line
+  // between.
+  static bool GoesOn(std::span<const Block* const> column, std::span<const Block* const> other,
+                     std::span<const Block* const> row, std::span<const Block* const> next) {
+    constexpr float kWidestGap = 3;  // in font sizes
+    const CJXQ_FloatRect box = BoxOf(next);
+    if (!ShareWidth(box, BoxOf(column)) || HorizontalGap(box, BoxOf(other)) <= 0) return false;
+    return std::ranges::any_of(row, [&](const Block* block) {
+      const bool is_below = block->box.top > box.top;
+      const LinePiece& line = is_below ? block->pieces.back() : block->pieces.front();
+      const LinePiece& next_line = is_below ? next.front()->pieces.front() : next.back()->pieces.back();
+      const float gap = is_below ? block->box.bottom - box.top : box.bottom - block->box.top;
+      return ShareWidth(block->box, box) && line.FontSize() == next_line.FontSize() &&
+             gap < kWidestGap * line.FontSize();
+    });
+  }
+
+  // Rows, and the labels of charts, are no columns.
+  bool PartsColumnsOfLines(const Cuts& cuts) {
+    constexpr float kFewestLines = 0.7f, kMostAligned = 0.35f;  // of the texts
+    constexpr float kSameBaseline = 0.1f;                       // in font sizes
+    const auto is_column = [&](std::span<const Block* const> blocks, std::span<const Block* const> others) {
+      int64_t texts = 0, lines = 0, aligned = 0;
+      for (const Block* const block : blocks) {
+        lines += block->lines;
+        for (const LinePiece& line : block->pieces) {
+          texts += !line.box.IsEmpty();
+          aligned += FindBeside(line, others, kSameBaseline) != nullptr;
+        }
+      }
+      const auto all = static_cast<float>(texts);
+      return static_cast<float>(lines) >= kFewestLines * all &&
+             static_cast<float>(aligned) <= kMostAligned * all;
+    };
+    return is_column(cuts.First(), cuts.Rest()) && is_column(cuts.Rest(), cuts.First());
+  }
+
+  // One after the other, unless most was painted in another order.
+  void ReadColumns(Cuts columns) {
+    constexpr float kMostTurned = 0.5f;
+    const std::span<Block*> blocks(columns.order);
+    if (columns.cost < kMostTurned) {
+      ReadPart(blocks.first(columns.places[0]), /*has_joined_lines=*/true);
+      ReadPart(blocks.subspan(columns.places[0]), /*has_joined_lines=*/true);
+      return;
+    }
+    std::ranges::sort(blocks, {}, &Block::number);
+    for (Block* const block : blocks) std::ranges::move(block->pieces, std::back_inserter(read_));
+  }
+
+  // Returns a text with the same baseline, or null. The distance that is allowed is in font sizes.
+  const LinePiece* FindBeside(const LinePiece& line, std::span<const Block* const> blocks, float distance) {
+    if (line.box.IsEmpty()) return nullptr;
+    for (const Block* const block : blocks) {
+      if (!looks_.Spend(std::ssize(block->pieces))) return nullptr;
+      const auto text = std::ranges::find_if(block->pieces, [&](const LinePiece& piece) {
+        return !piece.box.IsEmpty() &&
+               std::abs(line.Baseline() - piece.Baseline()) < distance * line.FontSize();
+      });
+      if (text != block->pieces.end()) return &*text;
+    }
+    return nullptr;
   }
 
   // Labels that were painted after the values in their rows may look like a column that is read first.
   bool PartsLabelsFromRows(const Cuts& cuts) const {
     constexpr float kLeastCost = 0.8f;
     if (cuts.cost < kLeastCost || from_sides_[1] == base::Side::Right) return false;
-    const std::span<const Block* const> order(cuts.order);
-    const auto first = order.first(cuts.places[0]), second = order.subspan(cuts.places[0]);
-    return StandBesideValues(first, second) || StandBesideValues(second, first);
+    return StandBesideValues(cuts.First(), cuts.Rest()) || StandBesideValues(cuts.Rest(), cuts.First());
   }
 
   static bool HasWideGaps(const Block& row) {
@@ -308,6 +413,18 @@ class PageCuts {
     if (from_sides_[1] == base::Side::Right) std::swap(parts[1], parts[2]);
     for (std::vector<LinePiece>& read : parts) ReadBlocks(std::move(read));
     return true;
+  }
+
+  static CJXQ_FloatRect BoxOf(std::span<const Block* const> blocks) {
+    CJXQ_FloatRect box;
+    for (const Block* const block : blocks) box.UnionNonEmpty(block->box);
+    return box;
+  }
+
+  static int64_t CountLines(std::span<const Block* const> blocks) {
+    int64_t lines = 0;
+    for (const Block* const block : blocks) lines += block->lines;
+    return lines;
   }
 
   static float Along(const CJXQ_FloatRect& box, base::Side from, base::Side edge) {
@@ -365,12 +482,29 @@ class PageCuts {
            below.top - order[2]->box.top < kSameTop * head.box.Height() && !is_row;
   }
 
+  // Returns whether all behind the cut was painted before all that it is parted from, and both can be read by
+  // themselves: a payment slip, the columns at the foot of a letter, or the right one of two columns.
+  bool PartsEarlyPart(const Cuts& cuts) {
+    constexpr float kLeastGap = 3;  // below what stands above it, in font sizes
+    constexpr int64_t kFewestLines = 4;
+    const auto first = cuts.First(), rest = cuts.Rest();
+    if (std::ranges::max(rest, {}, &Block::number)->number >
+            std::ranges::min(first, {}, &Block::number)->number ||
+        std::min(CountLines(first), CountLines(rest)) < kFewestLines)
+      return false;
+    if (cuts.from != base::Side::Top) return PartsColumnsOfLines(cuts);
+    return cuts.gap > kLeastGap * rest[0]->pieces[0].FontSize() && ShareWidth(BoxOf(first), BoxOf(rest));
+  }
+
   // What a cut costs is the share of the pairs of pieces on both sides that are read in another order than
   // they were painted in, though none of the two stands above the other.
-  Cuts FindCuts(std::vector<Block*> order, base::Side from) {
+  Cuts FindCuts(std::span<Block* const> part, base::Side from) {
+    std::vector<Block*> order(part.begin(), part.end());
     const auto start_of = [&](const Block* block) { return Along(block->box, from, from); };
     std::ranges::stable_sort(order, {}, start_of);
-    Cuts cuts;
+    Cuts cuts{.from = from};
+    size_t widest = 0;  // the place of the widest gap
+    float widest_gap = 0;
     int64_t all = 0, before = 0, all_lines = 0, lines_before = 0, turned = 0;
     for (const Block* const block : order) {
       all += std::ssize(block->pieces);
@@ -393,6 +527,10 @@ class PageCuts {
       band.box.UnionNonEmpty(block.box);
       float gap = start_of(order[i + 1]) - end;
       if (gap < 0) continue;
+      if (gap > widest_gap) {
+        widest_gap = gap;
+        widest = i + 1;
+      }
       const Band above = std::exchange(band, {.gap = gap});
       float cost = static_cast<float>(turned) / static_cast<float>(before * (all - before));
       if (from != base::Side::Top &&
@@ -415,7 +553,9 @@ class PageCuts {
       if (is_best || cost == 0) cuts.places.push_back(i + 1);
     }
     cuts.order = std::move(order);
-    return cuts;
+    if (cuts.cost == 0 || widest == 0) return cuts;
+    Cuts early{.from = from, .order = cuts.order, .places = {widest}, .cost = 0, .gap = widest_gap};
+    return PartsEarlyPart(early) ? early : cuts;
   }
 
   const std::array<base::Side, 2> from_sides_;

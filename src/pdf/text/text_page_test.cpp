@@ -328,6 +328,50 @@ TEST(TextPage, ReadsColumnsOneByOneAndTablesAcross) {
   }
 }
 
+TEST(TextPage, KeepsTextsWholeThatStandSideBySide) {
+  struct Lines {
+    int x, y, distance, count;
+    std::vector<int> blank = {};  // lines that are left out
+  };
+  struct Case {
+    const char* what;
+    std::vector<Lines> painted;
+    std::vector<size_t> read;
+  };
+  const Case cases[] = {
+      {"a payment slip painted before the letter above it",
+       {{20, 50, 10, 4}, {120, 47, 11, 4}, {20, 190, 20, 2}, {20, 150, 6, 5}},
+       {2, 3, 0, 1}},
+      {"the right one of two columns painted first, and with blank lines",
+       {{110, 180, 6, 15, {5, 10}}, {20, 179, 10, 8}},
+       {1, 0}},
+      {"a box with blank lines beside one that begins lower, and another below it",
+       {{120, 190, 6, 17, {1, 6, 9, 13}}, {20, 110, 6, 9, {1}}, {105, 75, 6, 4}},
+       {0, 1, 2}},
+      {"the right one painted first, and the left one ending lower behind a blank line",
+       {{76, 180, 6, 9, {3}}, {20, 190, 6, 20, {4, 9, 14}}},
+       {1, 0}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::string operators = "/M 5 Tf";
+    std::vector<std::string> texts;
+    for (const Lines& lines : c.painted) {
+      std::string& text = texts.emplace_back();
+      for (int i = 0; i < lines.count; ++i) {
+        if (std::ranges::find(lines.blank, i) != lines.blank.end()) continue;
+        const std::string line = "text " + std::to_string(texts.size()) + " at line " + std::to_string(i);
+        operators += " 1 0 0 1 " + std::to_string(lines.x) + " " +
+                     std::to_string(lines.y - i * lines.distance) + " Tm (" + line + ") Tj";
+        text += line + "|";
+      }
+    }
+    std::string expected;
+    for (const size_t i : c.read) expected += texts[i];
+    EXPECT_EQ(TextOf(Extracted(operators).text) + "|", expected);
+  }
+}
+
 // The longest of the names reach a little into the gutter.
 TEST(TextPage, ReadsAColumnOfNamesBesideAnArticleWhole) {
   std::string operators = "/M 4 Tf", names, article;
