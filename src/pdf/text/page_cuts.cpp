@@ -236,7 +236,7 @@ class PageCuts {
   void ReadPart(std::span<Block*> part, bool has_joined_lines) {
     std::ranges::sort(part, {}, &Block::number);
     Cuts best = FindCuts(part, base::Side::Top);
-    if (Cuts columns = FindCuts(part, from_sides_[1]); columns.Rank() < best.Rank()) {
+    if (Cuts columns = FindCuts(part, from_sides_[1], has_joined_lines); columns.Rank() < best.Rank()) {
       best = std::move(columns);
     }
     is_whole_page_ = false;
@@ -498,7 +498,9 @@ class PageCuts {
 
   // What a cut costs is the share of the pairs of pieces on both sides that are read in another order than
   // they were painted in, though none of the two stands above the other.
-  Cuts FindCuts(std::span<Block* const> part, base::Side from) {
+  Cuts FindCuts(std::span<Block* const> part, base::Side from, bool has_joined_lines = true) {
+    constexpr float kWithinWord = 0.1f;  // in font sizes
+    const float least_gap = has_joined_lines ? 0 : kWithinWord;
     std::vector<Block*> order(part.begin(), part.end());
     const auto start_of = [&](const Block* block) { return Along(block->box, from, from); };
     std::ranges::stable_sort(order, {}, start_of);
@@ -526,7 +528,7 @@ class PageCuts {
       end = std::max(end, Along(block.box, from, Opposite(from)));
       band.box.UnionNonEmpty(block.box);
       float gap = start_of(order[i + 1]) - end;
-      if (gap < 0) continue;
+      if (gap < least_gap * order[i + 1]->pieces[0].FontSize()) continue;
       if (gap > widest_gap) {
         widest_gap = gap;
         widest = i + 1;

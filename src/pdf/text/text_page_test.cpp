@@ -450,7 +450,8 @@ TEST(TextPage, ReadsARunningHeadAboveTheRightColumnFirst) {
   EXPECT_EQ(TextOf(Extracted(operators + " 1 0 0 1 130 175 Tm (The paper) Tj").text), text);
 }
 
-// The table was painted first. One of the lines beside it ends with a sentence.
+// The table was painted first, and its last column begins where the widest lines end. One of the lines beside
+// it ends with a sentence.
 TEST(TextPage, KeepsTheRowsOfATableBesideAParagraphApart) {
   const std::string wide =
       "the boats are kept in a long shed behind the church and each of them has a number";
@@ -458,7 +459,7 @@ TEST(TextPage, KeepsTheRowsOfATableBesideAParagraphApart) {
   std::string operators = "/M 27 Tf", text;
   for (int i = 0; i < 4; ++i) {
     const std::string y = std::to_string(1430 - 34 * i);
-    operators += " 1 0 0 1 1100 " + y + " Tm (2011) Tj 1 0 0 1 1250 " + y + " Tm (231) Tj 1 0 0 1 1400 " + y +
+    operators += " 1 0 0 1 1100 " + y + " Tm (2011) Tj 1 0 0 1 1250 " + y + " Tm (231) Tj 1 0 0 1 1510 " + y +
                  " Tm (1.0) Tj";
     text += "2011 231 1.0|";
   }
