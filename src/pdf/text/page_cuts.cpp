@@ -237,7 +237,12 @@ class PageCuts {
     std::ranges::sort(part, {}, &Block::number);
     Cuts best = FindCuts(part, base::Side::Top);
     if (Cuts columns = FindCuts(part, from_sides_[1], has_joined_lines); columns.Rank() < best.Rank()) {
-      best = std::move(columns);
+      if (!PartsLabelsFromValues(columns)) {
+        best = std::move(columns);
+      } else if (best.places.empty()) {
+        if (has_joined_lines) return ReadLines(part);
+        best = std::move(columns);
+      }
     }
     is_whole_page_ = false;
     if ((best.cost > 0 || best.early_foot) && ReadJumbledColumns(part)) {
@@ -349,6 +354,22 @@ class PageCuts {
     }
     std::ranges::sort(blocks, {}, &Block::number);
     for (Block* const block : blocks) std::ranges::move(block->pieces, std::back_inserter(read_));
+  }
+
+  // In a form, what was filled in may have been painted after all labels, such as "Name:".
+  bool PartsLabelsFromValues(const Cuts& cuts) {
+    constexpr float kSameBaseline = 0.3f;  // in font sizes
+    int lines = 0, labels = 0;
+    for (const Block* const block : cuts.First()) {
+      for (const LinePiece& line : block->pieces) {
+        if (line.box.IsEmpty()) continue;
+        ++lines;
+        if (!EndsWithColon(line)) continue;
+        const LinePiece* const value = FindBeside(line, cuts.Rest(), kSameBaseline);
+        labels += value && !EndsWithColon(*value);
+      }
+    }
+    return labels > 1 && 2 * labels >= lines;
   }
 
   // Returns a text with the same baseline, or null. The distance that is allowed is in font sizes.

@@ -65,6 +65,11 @@ bool BreaksSentence(const LinePiece& line) {
   return letters.empty() || kEnds.find(letters.back()) == kEnds.npos;
 }
 
+bool EndsWithColon(const LinePiece& piece) {
+  const CJXQ_WideString letters = LastLettersOf(piece);
+  return letters.ends_with(u':') || letters.ends_with(u'：');
+}
+
 bool MayGoOnBelow(const LinePiece& line) {
   if (!IsLong(line)) return false;
   const CJXQ_WideString letters = LastLettersOf(line);

@@ -15,6 +15,8 @@ bool GoesOnWithSentence(const LinePiece& piece);
 // Returns whether the line is long, and its sentence not at its end.
 bool BreaksSentence(const LinePiece& line);
 
+bool EndsWithColon(const LinePiece& piece);
+
 // Returns whether the line is long, and does not end with a colon or leader dots, behind which something is
 // to be filled in. Its sentence may be at its end.
 bool MayGoOnBelow(const LinePiece& line);

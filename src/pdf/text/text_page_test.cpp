@@ -237,6 +237,8 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"labels painted after the values of all rows",
        "60 0 Td (1) Tj 0 -12 Td (2) Tj 0 -12 Td (3) Tj -60 24 Td (a) Tj 0 -12 Td (b) Tj 0 -12 Td (c) Tj",
        "a 1|b 2|c 3"},
+      {"what was filled in painted after all labels",
+       "(Name:) Tj 0 -12 Td (Town:) Tj 90 12 Td (Ann) Tj 0 -12 Td (Lock) Tj", "Name: Ann|Town: Lock"},
       {"a text painted after the one on its right",
        "90 0 Td (the bell) Tj 0 -12 Td (and half) Tj 0 -12 Td (told all) Tj -90 24 Td (One hill) Tj 0 -12 "
        "Td (by a lake) Tj 0 -12 Td (held it) Tj",
