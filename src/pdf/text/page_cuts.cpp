@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
-#include <functional>
 #include <iterator>
 #include <limits>
 #include <optional>
@@ -15,9 +14,9 @@
 #include "base/axis.h"
 #include "base/text/bidi_runs.h"
 #include "base/work_limits.h"
-#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
 #include "pdf/text/jumbled_columns.h"
+#include "pdf/text/line_blocks.h"
 #include "pdf/text/line_pieces.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/sentences.h"
@@ -27,7 +26,6 @@ namespace pdf {
 namespace {
 
 constexpr size_t kMostPieces = 3000;
-constexpr size_t kManyLines = 10;  // of columns that stay whole, also if the right one was painted first
 constexpr int64_t kMostLooks = 100'000'000;  // at two blocks; what is not cut by then is read as painted
 
 bool IsLeftward(const LinePiece& piece) {
@@ -36,141 +34,6 @@ bool IsLeftward(const LinePiece& piece) {
       return base::DirectionOf(unit) == base::BidiDirection::RightToLeft;
     });
   });
-}
-
-// Without the blanks at its ends, which may reach into other columns. Empty where nothing is left.
-CJXQ_FloatRect BoxOfLetters(const PlacedText& text) {
-  const std::span<const TextItem> items = text.object->GetItems();
-  const CJXQPDF_Font& font = *text.object->GetFont();
-  const auto is_letter = [&](const TextItem& item) {
-    return !item.IsKerning() && font.UnicodeFromCharCode(item.code) != u" ";
-  };
-  const auto first = std::ranges::find_if(items, is_letter);
-  if (first == items.end()) return {};
-  const auto last = std::find_if(items.rbegin(), items.rend(), is_letter);
-  CJXQ_FloatRect box = text.Box();
-  if (!IsUpright(text)) return box;
-  const CJXQ_Matrix to_page = text.ToPage();
-  box.left = std::max(box.left, to_page.Transform({first->position, 0}).x);
-  const float end = last->position + text.object->GetCharAdvance(last->code);
-  box.right = std::min(box.right, to_page.Transform({end, 0}).x);
-  return box;
-}
-
-// A line may have been cut where its font changes or signs overlap, and its end may come some lines later.
-// Blanks stay with what was painted before them.
-std::vector<LinePiece> JoinTouching(std::vector<LinePiece> pieces) {
-  constexpr float kWidestGap = 1, kWidestGapLater = 0.3f;  // in heights
-  constexpr size_t kFarthest = 4;                          // pieces
-  std::vector<LinePiece> lines;
-  for (LinePiece& piece : pieces) {
-    piece.box = {};
-    for (const PlacedText& text : piece.texts) piece.box.UnionNonEmpty(BoxOfLetters(text));
-    const auto touches = [&](const LinePiece& line) {
-      const float height = std::min(line.box.Height(), piece.box.Height());
-      const float widest_gap = &line == &lines.back() ? kWidestGap : kWidestGapLater;
-      return ShareRow(line.box, piece.box) && std::abs(piece.box.left - line.box.right) < widest_gap * height;
-    };
-    const auto last = std::span(lines).last(std::min(lines.size(), kFarthest));
-    const auto line =
-        piece.box.IsEmpty() ? last.rbegin() : std::ranges::find_if(last.rbegin(), last.rend(), touches);
-    if (line == last.rend()) {
-      lines.push_back(std::move(piece));
-      continue;
-    }
-    line->box.UnionNonEmpty(piece.box);
-    std::ranges::move(piece.texts, std::back_inserter(line->texts));
-  }
-  return lines;
-}
-
-// Pieces that were painted one after the other, and are a row or the lines of a paragraph.
-struct Block {
-  size_t number = 0;  // in drawing order
-  CJXQ_FloatRect box = {};
-  int64_t lines = 0;  // numbers and single words do not count
-  // Also those that follow and have no place of their own, such as blanks.
-  std::vector<LinePiece> pieces = {};
-};
-
-bool ShareWidth(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
-  constexpr float kLeastOverlap = 0.25f;  // of the narrower one
-  return a.HorizontalOverlapAtLeast(b, kLeastOverlap);
-}
-
-// Charts and plans are often forms of their own, with no other text in their place. Their labels have no
-// order that is worth more than that in which they were painted. Returns the figure of each piece, counted
-// from 1, or 0 for text of the page itself.
-std::vector<size_t> FindFigures(std::span<const LinePiece> pieces) {
-  constexpr size_t kFewestLabels = 6;
-  constexpr size_t kMostParts = 2;  // of the pieces: a form may hold the whole page
-  struct Form {
-    CJXQ_Matrix matrix = {};
-    CJXQ_FloatRect box = {};
-    size_t pieces = 0;
-  };
-  std::vector<Form> forms(1);
-  std::vector<size_t> form_of;
-  for (const LinePiece& piece : pieces) {
-    const CJXQ_Matrix& matrix = piece.texts[0].form_matrix;
-    auto form = std::ranges::find(forms, matrix, &Form::matrix);
-    if (form == forms.end()) form = forms.insert(form, {.matrix = matrix});
-    form->box.UnionNonEmpty(piece.box);
-    ++form->pieces;
-    form_of.push_back(form - forms.begin());
-  }
-  std::vector<bool> is_figure(forms.size());
-  for (size_t form = 1; form < forms.size(); ++form) {
-    is_figure[form] = forms[form].pieces >= kFewestLabels && kMostParts * forms[form].pieces < pieces.size();
-    for (size_t i = 0; i < pieces.size() && is_figure[form]; ++i)
-      is_figure[form] = form_of[i] == form || !forms[form].box.Overlaps(pieces[i].box);
-  }
-  for (size_t& form : form_of) form = is_figure[form] ? form : 0;
-  return form_of;
-}
-
-// A piece goes on with the block before it if it may and stands right behind or below that.
-std::vector<Block> FindBlocks(std::vector<LinePiece> pieces, const std::vector<bool>& may_go_on) {
-  constexpr float kGreatestGap = 1;   // between the lines, of the lower one's height
-  constexpr float kShortestLine = 4;  // in font sizes
-  const std::vector<size_t> figures = FindFigures(pieces);
-  std::vector<Block> blocks;
-  CJXQ_FloatRect last;
-  size_t last_figure = 0;
-  // A title may stand over the heads of several columns; that of the first one is no line of it.
-  const auto is_head_below_title = [&](size_t i) {
-    constexpr float kNarrower = 0.5f;
-    const LinePiece& head = pieces[i];
-    return head.box.Width() < kNarrower * last.Width() &&
-           std::ranges::any_of(std::span(pieces).subspan(std::min(i + kManyLines, pieces.size())),
-                               [&](const LinePiece& other) {
-                                 return other.FontSize() == head.FontSize() &&
-                                        ShareRow(other.box, head.box) && ShareWidth(other.box, last);
-                               });
-  };
-  const auto goes_on = [&](size_t i) {
-    const CJXQ_FloatRect& box = pieces[i].box;
-    if (ShareRow(last, box)) return HorizontalGap(last, box) >= 0;
-    const float gap = last.bottom - box.top, height = std::min(last.Height(), box.Height());
-    return ShareWidth(last, box) && gap > -height / 2 && gap < kGreatestGap * height &&
-           !is_head_below_title(i);
-  };
-  for (size_t i = 0; i < pieces.size(); ++i) {
-    LinePiece& piece = pieces[i];
-    const bool has_place = !piece.box.IsEmpty() && std::ranges::all_of(piece.texts, IsUpright);
-    const size_t figure = std::exchange(last_figure, figures[i]);
-    const bool is_apart = figure + figures[i] > 0
-                              ? figure != figures[i]
-                              : has_place && !last.IsEmpty() && !(may_go_on[i] && goes_on(i));
-    if (blocks.empty() || is_apart) blocks.push_back({.number = blocks.size()});
-    if (has_place) {
-      last = piece.box;
-      blocks.back().box.UnionNonEmpty(BodyOf(last));
-      blocks.back().lines += last.Width() > kShortestLine * piece.FontSize();
-    }
-    blocks.back().pieces.push_back(std::move(piece));
-  }
-  return blocks;
 }
 
 // Cuts a page into parts that are read one after the other, and each of them again.
@@ -189,11 +52,11 @@ class PageCuts {
   struct Cuts {
     std::pair<float, float> Rank() const { return {cost, -gap}; }
 
-    std::span<Block* const> First() const { return std::span(order).first(places[0]); }
-    std::span<Block* const> Rest() const { return std::span(order).subspan(places[0]); }
+    std::span<LineBlock* const> First() const { return std::span(order).first(places[0]); }
+    std::span<LineBlock* const> Rest() const { return std::span(order).subspan(places[0]); }
 
     base::Side from = {};
-    std::vector<Block*> order = {};
+    std::vector<LineBlock*> order = {};
     std::vector<size_t> places = {};  // one, or all that change nothing
     float cost = std::numeric_limits<float>::infinity(), gap = 0;
     std::optional<float> early_foot = {};  // the top of one that was painted before other texts
@@ -204,27 +67,27 @@ class PageCuts {
     ReadBlocks(FindBlocks(std::move(pieces), may_go_on), /*have_joined_lines=*/true);
   }
 
-  void ReadBlocks(std::vector<Block> blocks, bool have_joined_lines) {
-    std::vector<Block*> part;
-    for (Block& block : blocks) part.push_back(&block);
+  void ReadBlocks(std::vector<LineBlock> blocks, bool have_joined_lines) {
+    std::vector<LineBlock*> part;
+    for (LineBlock& block : blocks) part.push_back(&block);
     ReadPart(part, have_joined_lines);
   }
 
   // Blocks that reach around each other, or belong to several rows, may be cut between their lines. Sentences
   // stay whole, unless words of them were painted apart.
-  void ReadLines(std::span<Block* const> part) {
-    std::vector<const Block*> running;
+  void ReadLines(std::span<LineBlock* const> part) {
+    std::vector<const LineBlock*> running;
     std::ranges::copy_if(part, std::back_inserter(running),
-                         [](const Block* block) { return IsRunningText(block->pieces); });
-    const auto is_torn = [&](const Block* block) {
-      return std::ranges::any_of(part, [&](const Block* other) {
+                         [](const LineBlock* block) { return IsRunningText(block->pieces); });
+    const auto is_torn = [&](const LineBlock* block) {
+      return std::ranges::any_of(part, [&](const LineBlock* other) {
         return other != block && HoldsWordsOf(other->pieces, block->pieces);
       });
     };
     if (std::ranges::any_of(running, is_torn)) running.clear();
     std::vector<LinePiece> pieces;
     std::vector<bool> may_go_on;
-    for (Block* const block : part) {
+    for (LineBlock* const block : part) {
       const bool is_running = std::ranges::find(running, block) != running.end();
       for (size_t i = 0; i < block->pieces.size(); ++i)
         may_go_on.push_back(is_running && i > 0 && MayGoOnBelow(block->pieces[i - 1]));
@@ -233,8 +96,8 @@ class PageCuts {
     ReadBlocks(FindBlocks(std::move(pieces), may_go_on), /*have_joined_lines=*/false);
   }
 
-  void ReadPart(std::span<Block*> part, bool has_joined_lines) {
-    std::ranges::sort(part, {}, &Block::number);
+  void ReadPart(std::span<LineBlock*> part, bool has_joined_lines) {
+    std::ranges::sort(part, {}, &LineBlock::number);
     Cuts best = FindCuts(part, base::Side::Top);
     if (Cuts columns = FindCuts(part, from_sides_[1], has_joined_lines); columns.Rank() < best.Rank()) {
       if (!PartsLabelsFromValues(columns)) {
@@ -254,22 +117,22 @@ class PageCuts {
     }
     if (best.places.empty() || (has_joined_lines && PartsLabelsFromRows(best))) {
       if (part.size() > 1 && has_joined_lines) return ReadLines(part);
-      for (Block* const block : part) std::ranges::move(block->pieces, std::back_inserter(read_));
+      for (LineBlock* const block : part) std::ranges::move(block->pieces, std::back_inserter(read_));
       return;
     }
     std::ranges::copy(best.order, part.begin());
     best.places.push_back(part.size());
-    std::vector<std::span<Block*>> parts;
+    std::vector<std::span<LineBlock*>> parts;
     size_t begin = 0;
     for (const size_t end : best.places)
       parts.push_back(part.subspan(std::exchange(begin, end), end - begin));
     if (best.from == base::Side::Top && best.cost == 0 && has_joined_lines) return ReadRows(parts);
-    for (const std::span<Block*> next : parts) ReadPart(next, has_joined_lines);
+    for (const std::span<LineBlock*> next : parts) ReadPart(next, has_joined_lines);
   }
 
   // Blank lines of a column are free cuts where nothing stands beside them. If what is left between two of
   // them can't be cut freely, it takes in the rest of its columns.
-  void ReadRows(std::span<const std::span<Block*>> rows) {
+  void ReadRows(std::span<const std::span<LineBlock*>> rows) {
     size_t next = 0;
     for (size_t i = 0; i < rows.size(); ++i) {
       const auto [first, last] = FindRestOfColumns(rows, next, i);
@@ -285,7 +148,7 @@ class PageCuts {
   }
 
   // Returns the first and the last of the rows, from `least` on, that hold lines of the columns in row `i`.
-  std::pair<size_t, size_t> FindRestOfColumns(std::span<const std::span<Block*>> rows, size_t least,
+  std::pair<size_t, size_t> FindRestOfColumns(std::span<const std::span<LineBlock*>> rows, size_t least,
                                               size_t i) {
     if (rows[i].size() < 2 || FindCuts(rows[i], base::Side::Top).cost == 0) return {i, i};
     const Cuts columns = FindCuts(rows[i], from_sides_[1]);
@@ -308,12 +171,12 @@ class PageCuts {
 
   // Returns whether the next row, above or below, is more of a column, with no more than a blank line
   // between.
-  static bool GoesOn(std::span<const Block* const> column, std::span<const Block* const> other,
-                     std::span<const Block* const> row, std::span<const Block* const> next) {
+  static bool GoesOn(std::span<const LineBlock* const> column, std::span<const LineBlock* const> other,
+                     std::span<const LineBlock* const> row, std::span<const LineBlock* const> next) {
     constexpr float kWidestGap = 3;  // in font sizes
     const CJXQ_FloatRect box = BoxOf(next);
     if (!ShareWidth(box, BoxOf(column)) || HorizontalGap(box, BoxOf(other)) <= 0) return false;
-    return std::ranges::any_of(row, [&](const Block* block) {
+    return std::ranges::any_of(row, [&](const LineBlock* block) {
       const bool is_below = block->box.top > box.top;
       const LinePiece& line = is_below ? block->pieces.back() : block->pieces.front();
       const LinePiece& next_line = is_below ? next.front()->pieces.front() : next.back()->pieces.back();
@@ -327,9 +190,10 @@ class PageCuts {
   bool PartsColumnsOfLines(const Cuts& cuts) {
     constexpr float kFewestLines = 0.7f, kMostAligned = 0.35f;  // of the texts
     constexpr float kSameBaseline = 0.1f;                       // in font sizes
-    const auto is_column = [&](std::span<const Block* const> blocks, std::span<const Block* const> others) {
+    const auto is_column = [&](std::span<const LineBlock* const> blocks,
+                               std::span<const LineBlock* const> others) {
       int64_t texts = 0, lines = 0, aligned = 0;
-      for (const Block* const block : blocks) {
+      for (const LineBlock* const block : blocks) {
         lines += block->lines;
         for (const LinePiece& line : block->pieces) {
           texts += !line.box.IsEmpty();
@@ -346,21 +210,21 @@ class PageCuts {
   // One after the other, unless most was painted in another order.
   void ReadColumns(Cuts columns) {
     constexpr float kMostTurned = 0.5f;
-    const std::span<Block*> blocks(columns.order);
+    const std::span<LineBlock*> blocks(columns.order);
     if (columns.cost < kMostTurned) {
       ReadPart(blocks.first(columns.places[0]), /*has_joined_lines=*/true);
       ReadPart(blocks.subspan(columns.places[0]), /*has_joined_lines=*/true);
       return;
     }
-    std::ranges::sort(blocks, {}, &Block::number);
-    for (Block* const block : blocks) std::ranges::move(block->pieces, std::back_inserter(read_));
+    std::ranges::sort(blocks, {}, &LineBlock::number);
+    for (LineBlock* const block : blocks) std::ranges::move(block->pieces, std::back_inserter(read_));
   }
 
   // In a form, what was filled in may have been painted after all labels, such as "Name:".
   bool PartsLabelsFromValues(const Cuts& cuts) {
     constexpr float kSameBaseline = 0.3f;  // in font sizes
     int lines = 0, labels = 0;
-    for (const Block* const block : cuts.First()) {
+    for (const LineBlock* const block : cuts.First()) {
       for (const LinePiece& line : block->pieces) {
         if (line.box.IsEmpty()) continue;
         ++lines;
@@ -373,9 +237,10 @@ class PageCuts {
   }
 
   // Returns a text with the same baseline, or null. The distance that is allowed is in font sizes.
-  const LinePiece* FindBeside(const LinePiece& line, std::span<const Block* const> blocks, float distance) {
+  const LinePiece* FindBeside(const LinePiece& line, std::span<const LineBlock* const> blocks,
+                              float distance) {
     if (line.box.IsEmpty()) return nullptr;
-    for (const Block* const block : blocks) {
+    for (const LineBlock* const block : blocks) {
       if (!looks_.Spend(std::ssize(block->pieces))) return nullptr;
       const auto text = std::ranges::find_if(block->pieces, [&](const LinePiece& piece) {
         return !piece.box.IsEmpty() &&
@@ -393,7 +258,7 @@ class PageCuts {
     return StandBesideValues(cuts.First(), cuts.Rest()) || StandBesideValues(cuts.Rest(), cuts.First());
   }
 
-  static bool HasWideGaps(const Block& row) {
+  static bool HasWideGaps(const LineBlock& row) {
     constexpr float kMostDense = 0.8f;  // words are nearer to each other
     float width = 0;
     for (const LinePiece& piece : row.pieces) {
@@ -403,14 +268,15 @@ class PageCuts {
   }
 
   // Whether most lines have a short text or several beside them that were painted by themselves.
-  static bool StandBesideValues(std::span<const Block* const> blocks, std::span<const Block* const> others) {
+  static bool StandBesideValues(std::span<const LineBlock* const> blocks,
+                                std::span<const LineBlock* const> others) {
     constexpr float kSameBaseline = 0.3f, kOneRow = 1.5f;  // in font sizes, and in heights
     int lines = 0, in_rows = 0;
-    for (const Block* const block : blocks) {
+    for (const LineBlock* const block : blocks) {
       for (const LinePiece& line : block->pieces) {
         if (line.box.IsEmpty()) continue;
         ++lines;
-        in_rows += std::ranges::any_of(others, [&](const Block* other) {
+        in_rows += std::ranges::any_of(others, [&](const LineBlock* other) {
           const LinePiece& value = other->pieces[0];
           return (other->lines == 0 || HasWideGaps(*other)) &&
                  other->box.Height() < kOneRow * value.box.Height() &&
@@ -421,9 +287,9 @@ class PageCuts {
     return lines > 1 && 5 * in_rows >= 3 * lines;
   }
 
-  bool ReadJumbledColumns(std::span<Block* const> part) {
+  bool ReadJumbledColumns(std::span<LineBlock* const> part) {
     std::vector<LinePiece*> pieces;
-    for (Block* const block : part) {
+    for (LineBlock* const block : part) {
       for (LinePiece& piece : block->pieces) pieces.push_back(&piece);
     }
     const std::vector<ColumnPart> places = FindJumbledColumns(pieces, looks_);
@@ -436,15 +302,15 @@ class PageCuts {
     return true;
   }
 
-  static CJXQ_FloatRect BoxOf(std::span<const Block* const> blocks) {
+  static CJXQ_FloatRect BoxOf(std::span<const LineBlock* const> blocks) {
     CJXQ_FloatRect box;
-    for (const Block* const block : blocks) box.UnionNonEmpty(block->box);
+    for (const LineBlock* const block : blocks) box.UnionNonEmpty(block->box);
     return box;
   }
 
-  static int64_t CountLines(std::span<const Block* const> blocks) {
+  static int64_t CountLines(std::span<const LineBlock* const> blocks) {
     int64_t lines = 0;
-    for (const Block* const block : blocks) lines += block->lines;
+    for (const LineBlock* const block : blocks) lines += block->lines;
     return lines;
   }
 
@@ -462,14 +328,14 @@ class PageCuts {
 
   // A row far below all others is read last, whenever it was painted. If the row above it begins or ends at
   // the same place, and is as far from what comes before that, both are rows of a roomy table.
-  static bool IsFoot(std::span<const Block* const> lowest, float gap, const Band& above) {
+  static bool IsFoot(std::span<const LineBlock* const> lowest, float gap, const Band& above) {
     constexpr float kLeastGap = 2, kGreatestHeight = 1.5f;  // in heights of its text
     constexpr float kSameGap = 0.25f;
     constexpr size_t kMostPieces = 4;
     CJXQ_FloatRect box;
     float height = 0;
     size_t pieces = 0;
-    for (const Block* const block : lowest) {
+    for (const LineBlock* const block : lowest) {
       pieces += block->pieces.size();
       if (pieces > kMostPieces) return false;
       for (const LinePiece& piece : block->pieces) {
@@ -486,7 +352,7 @@ class PageCuts {
   // A single text far above columns that begin side by side, and no larger than they, is read first. It may
   // stand above the right one only, and have been painted after that. If the next row is as far below, both
   // are rows of a roomy table.
-  static bool IsRunningHead(std::span<const Block* const> order, float gap) {
+  static bool IsRunningHead(std::span<const LineBlock* const> order, float gap) {
     constexpr float kLeastGap = 2, kSameTop = 1;  // in heights of its text
     constexpr float kSameGap = 0.25f;
     constexpr int64_t kFewestLines = 2;
@@ -496,7 +362,7 @@ class PageCuts {
     const LinePiece& head = order[0]->pieces[0];
     const CJXQ_FloatRect& below = order[1]->box;
     const auto next_row = std::ranges::find_if(
-        order.subspan(2), [&](const Block* block) { return block->box.top < below.bottom; });
+        order.subspan(2), [&](const LineBlock* block) { return block->box.top < below.bottom; });
     const bool is_row =
         next_row != order.end() && std::abs(gap - (below.bottom - (*next_row)->box.top)) < kSameGap * gap;
     return gap > kLeastGap * head.box.Height() && head.FontSize() <= order[1]->pieces[0].FontSize() &&
@@ -509,8 +375,8 @@ class PageCuts {
     constexpr float kLeastGap = 3;  // below what stands above it, in font sizes
     constexpr int64_t kFewestLines = 4;
     const auto first = cuts.First(), rest = cuts.Rest();
-    if (std::ranges::max(rest, {}, &Block::number)->number >
-            std::ranges::min(first, {}, &Block::number)->number ||
+    if (std::ranges::max(rest, {}, &LineBlock::number)->number >
+            std::ranges::min(first, {}, &LineBlock::number)->number ||
         std::min(CountLines(first), CountLines(rest)) < kFewestLines)
       return false;
     if (cuts.from != base::Side::Top) return PartsColumnsOfLines(cuts);
@@ -519,28 +385,28 @@ class PageCuts {
 
   // What a cut costs is the share of the pairs of pieces on both sides that are read in another order than
   // they were painted in, though none of the two stands above the other.
-  Cuts FindCuts(std::span<Block* const> part, base::Side from, bool has_joined_lines = true) {
+  Cuts FindCuts(std::span<LineBlock* const> part, base::Side from, bool has_joined_lines = true) {
     constexpr float kWithinWord = 0.1f;  // in font sizes
     const float least_gap = has_joined_lines ? 0 : kWithinWord;
-    std::vector<Block*> order(part.begin(), part.end());
-    const auto start_of = [&](const Block* block) { return Along(block->box, from, from); };
+    std::vector<LineBlock*> order(part.begin(), part.end());
+    const auto start_of = [&](const LineBlock* block) { return Along(block->box, from, from); };
     std::ranges::stable_sort(order, {}, start_of);
     Cuts cuts{.from = from};
     size_t widest = 0;  // the place of the widest gap
     float widest_gap = 0;
     int64_t all = 0, before = 0, all_lines = 0, lines_before = 0, turned = 0;
-    for (const Block* const block : order) {
+    for (const LineBlock* const block : order) {
       all += std::ssize(block->pieces);
       all_lines += block->lines;
     }
     float end = -std::numeric_limits<float>::infinity();
     Band band;
     for (size_t i = 0; i + 1 < order.size() && looks_.Spend(std::ssize(order)); ++i) {
-      const Block& block = *order[i];
+      const LineBlock& block = *order[i];
       before += std::ssize(block.pieces);
       lines_before += block.lines;
       for (size_t k = 0; k < order.size(); ++k) {
-        const Block& other = *order[k];
+        const LineBlock& other = *order[k];
         const bool was_turned = k < i && other.number > block.number,
                    is_turned = k > i && other.number < block.number;
         if (was_turned == is_turned || ShareWidth(block.box, other.box)) continue;
