@@ -130,8 +130,8 @@ class PageCuts {
     for (const std::span<LineBlock*> next : parts) ReadPart(next, has_joined_lines);
   }
 
-  // Blank lines of a column are free cuts where nothing stands beside them. If what is left between two of
-  // them can't be cut freely, it takes in the rest of its columns.
+  // A column's blank lines are free cuts where nothing stands beside them. Columns side by side take in what
+  // goes on above and below them first, so that each is read whole.
   void ReadRows(std::span<const std::span<LineBlock*>> rows) {
     size_t next = 0;
     for (size_t i = 0; i < rows.size(); ++i) {
@@ -207,7 +207,7 @@ class PageCuts {
     return is_column(cuts.First(), cuts.Rest()) && is_column(cuts.Rest(), cuts.First());
   }
 
-  // One after the other, unless most was painted in another order.
+  // One after the other, or as painted if that turned most of it.
   void ReadColumns(Cuts columns) {
     constexpr float kMostTurned = 0.5f;
     const std::span<LineBlock*> blocks(columns.order);
@@ -386,7 +386,7 @@ class PageCuts {
   // What a cut costs is the share of the pairs of pieces on both sides that are read in another order than
   // they were painted in, though none of the two stands above the other.
   Cuts FindCuts(std::span<LineBlock* const> part, base::Side from, bool has_joined_lines = true) {
-    constexpr float kWithinWord = 0.1f;  // in font sizes
+    constexpr float kWithinWord = 0.1f;  // in font sizes: single texts may be parts of a word
     const float least_gap = has_joined_lines ? 0 : kWithinWord;
     std::vector<LineBlock*> order(part.begin(), part.end());
     const auto start_of = [&](const LineBlock* block) { return Along(block->box, from, from); };
