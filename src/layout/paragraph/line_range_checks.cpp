@@ -387,20 +387,34 @@ bool EndWithSameName(const Line& above, const Line& line) {
          word == last_word(above);
 }
 
+// What stands behind that amount.
+std::u16string_view TextBehindAmount(const Line& line) {
+  const std::u16string_view amount = AmountAtHead(line), text = line.run_text;
+  return text.substr(amount.data() + amount.size() - text.data());
+}
+
 // "49" above "50 }", but not "0.50" above "1.00".
 bool CountsOn(const Line& above, const Line& line) {
   const auto number = [](const Line& l) {
-    const std::u16string_view amount = AmountAtHead(l), rest = std::u16string_view(l.run_text);
-    const size_t end = amount.data() + amount.size() - rest.data();
-    const bool is_decimal = IsOneOf(CharAt(rest, end), U".,") && IsDigitOfAnyWidth(CharAt(rest, end + 1));
-    return is_decimal ? 0 : CJXQ_WideString(amount).GetInteger();
+    const std::u16string_view rest = TextBehindAmount(l);
+    const bool is_decimal = IsOneOf(CharAt(rest, 0), U".,") && IsDigitOfAnyWidth(CharAt(rest, 1));
+    return is_decimal ? 0 : CJXQ_WideString(AmountAtHead(l)).GetInteger();
   };
   return number(above) > 0 && number(line) == number(above) + 1;
 }
 
+// "9. Whoever has the key of number" above "5 asks at the door".
+bool GoesOnBelowLabel(const Line& above, const Line& line) {
+  const auto has_label = [](const Line& l) {
+    const std::u16string_view rest = TextBehindAmount(l);
+    return IsOneOf(CharAt(rest, 0), U".)") && !IsDigitOfAnyWidth(CharAt(rest, 1));
+  };
+  return has_label(above) && !has_label(line) && !above.HasRoomFor(line);
+}
+
 // "… of September 13," above "2022, from the archive" goes on.
 bool BeginWithNumbers(const Line& above, const Line& line) {
-  if (AmountAtHead(above).empty() || AmountAtHead(line).empty() ||
+  if (AmountAtHead(above).empty() || AmountAtHead(line).empty() || GoesOnBelowLabel(above, line) ||
       std::fabs(above.start_indent - line.start_indent) > line.font_size) {
     return false;
   }
