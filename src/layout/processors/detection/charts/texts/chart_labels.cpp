@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "layout/elements/text/font_size.h"
+#include "layout/elements/text_element.h"
 #include "layout/processors/detection/analyzer_raster.h"
 
 namespace layout {
@@ -263,7 +264,11 @@ class CJXQDFLR_ChartTextCollector::Search {
 
   void GiveBackCaption() {
     constexpr float kSameRow = 5, kNear = 2.15f;  // points
-    const auto middle = [](const Label& label) { return label.box.Vertical().Center(); };
+    // By the font's box: the ink of a point or a g lies lower than that of an h.
+    const auto middle = [](const Label& label) {
+      const CJXQDFLR_TextElement* text = AsTextElement(label.element);
+      return (text ? text->GetFontBoxOfTextObject(Space::kPage) : label.box).Vertical().Center();
+    };
     std::map<float, std::vector<Label>> rows;
     for (const Label& label : taken_) {
       bool has_row = false;
