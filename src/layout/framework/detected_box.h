@@ -9,7 +9,8 @@ namespace layout {
 
 // A region of the page that a detection service names.
 struct CJXQDFLR_DetectedBox {
-  // Its labels, as the full edition numbers them.
+  // Its labels, as services for the full edition number them. Those for the lite edition count from 0 on:
+  // stamp, QR code, formula, axis chart, flow chart, pie chart, chemical formula, bar code.
   enum Label : int {
     kRunningHead = 2,
     kFigure = 3,

@@ -14,10 +14,15 @@ using Element = CJXQDFLR_StructureElement;
 
 // How the regions of a leaf follow each other.
 constexpr Decoration kOrder[] = {
-    Decoration::kStamp,        Decoration::kQrCode,      Decoration::kBarCode,  Decoration::kFootNote,
-    Decoration::kBibliography, Decoration::kChemFormula, Decoration::kFormula,  Decoration::kFigure,
-    Decoration::kFlowChart,    Decoration::kAxisChart,   Decoration::kPieChart,
+    Decoration::kStamp,        Decoration::kQrCode,   Decoration::kBarCode, Decoration::kFootNote,
+    Decoration::kBibliography, Decoration::kFormula,  Decoration::kFigure,  Decoration::kFlowChart,
+    Decoration::kAxisChart,    Decoration::kPieChart,
 };
+
+int PlaceOf(Decoration kind) {
+  if (kind == Decoration::kChemFormula) kind = Decoration::kFormula;  // both as they were found
+  return static_cast<int>(std::ranges::find(kOrder, kind) - std::begin(kOrder));
+}
 
 ElementList Joined(ElementList elements) {
   SortInPaintingOrder(elements);
@@ -37,13 +42,13 @@ DetectedLeaf::DetectedLeaf(Element& leaf) : leaf_(&leaf) {
   }
 }
 
+Edition DetectedLeaf::edition() const { return leaf_->GetVersion(); }
+
 bool DetectedLeaf::WriteTree() {
   std::erase_if(regions, [](const DetectedRegion& region) { return region.elements.empty(); });
   if (regions.empty()) return false;
   CJXQDFLR_RecognizeContext& context = leaf_->GetRecognizeContext();
-  std::ranges::stable_sort(regions, {}, [](const DetectedRegion& region) {
-    return std::ranges::find(kOrder, region.kind) - std::begin(kOrder);
-  });
+  std::ranges::stable_sort(regions, {}, [](const DetectedRegion& region) { return PlaceOf(region.kind); });
   StructureList children;
   for (DetectedRegion& region : regions) {
     const bool is_note = region.kind == Decoration::kFootNote || region.kind == Decoration::kBibliography;

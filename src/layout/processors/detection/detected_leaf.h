@@ -27,6 +27,7 @@ class DetectedLeaf {
   // still loose. Returns false and leaves the leaf as it is when there are no regions.
   bool WriteTree();
 
+  Edition edition() const;
   // Returns whether it was the page or a group of it, and no block.
   bool IsGroup() const { return leaf_->Is(StructureType::kGroup) || leaf_->Is(StructureType::kRoot); }
 

@@ -140,9 +140,12 @@ CJXQDFLR_Rect PagePicture::ToPage(const ModelDetection& found) const {
 }
 
 std::optional<PagePicture> PrepareModelInput(ElementSpan elements, const PictureLimits& limits) {
-  constexpr float kLeastHeight = 26.87766f, kLeastWidth = 42.668133f;  // points
+  constexpr PerEdition<float> kLeastHeight{.full = 26.87766f, .lite = 26.87318f};  // points
+  constexpr float kLeastWidth = 42.668133f;
+  if (elements.empty()) return std::nullopt;
   const CJXQDFLR_Rect box = BoxOf(elements);
-  if (!(box.Height() >= kLeastHeight && box.Width() >= kLeastWidth)) return std::nullopt;
+  if (!(box.Height() >= kLeastHeight[elements.front()->GetVersion()] && box.Width() >= kLeastWidth))
+    return std::nullopt;
   const float longer = box.LongSide(), shorter = box.ShortSide(), limit = limits.longest_side;
 
   PagePicture picture;

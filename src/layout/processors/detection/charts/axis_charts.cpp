@@ -74,32 +74,37 @@ bool HasAxisEvidence(const Boxes& paths, bool is_dense) {
 // ---- The look of the whole
 
 // Small bars side by side, or marks above a single line.
-bool HasBars(const Boxes& paths, const CJXQDFLR_Rect& whole) {
+bool HasBars(const Boxes& paths, const CJXQDFLR_Rect& whole, Edition edition) {
   constexpr float kFullWidth = 0.95f;
-  constexpr float kThinnestBar = 0.8f, kWidestBar = 35, kHighestBar = 25.5f, kLeastCovered = 0.55f;
+  constexpr PerEdition<float> kThinnestBar{.full = 0.8f, .lite = 1.55f}, kWidestBar{.full = 35, .lite = 15},
+      kHighestBar{.full = 25.5f, .lite = 15}, kLeastCovered{.full = 0.55f, .lite = 0.6f};
   CJXQDFLR_RangeList covered;
   int full_rules = 0;
   for (const CJXQDFLR_Rect& box : paths) {
     const float width = box.Width(), height = box.Height();
     if (!box.IsRuleLike()) {
-      const bool is_bar =
-          width > kThinnestBar && width < kWidestBar && height > kThinnestBar && height < kHighestBar;
+      const bool is_bar = width > kThinnestBar[edition] && width < kWidestBar[edition] &&
+                          height > kThinnestBar[edition] && height < kHighestBar[edition];
       if (is_bar) covered.InsertRange(box.Horizontal());
     } else if (width > height) {
       full_rules += width > kFullWidth * whole.Width() && height < thickest::kSlenderRule;
       if (height > thickest::kSlenderRule) covered.InsertRange(box.Horizontal());
     }
   }
-  return covered.TotalLength() > kLeastCovered * whole.Width() || (!covered.IsEmpty() && full_rules == 1);
+  return covered.TotalLength() > kLeastCovered[edition] * whole.Width() ||
+         (!covered.IsEmpty() && full_rules == 1);
 }
 
 }  // namespace
 
 bool IsAxisChartGroup(const ElementList& group) {
-  constexpr float kSameArea = 0.1605f, kLeastFilled = 0.12f, kMostRules = 0.9f;
+  constexpr float kSameArea = 0.1605f, kMostRules = 0.9f;
+  constexpr PerEdition<float> kLeastFilled{.full = 0.12f, .lite = 0.05f};
+  constexpr Editions kMayBeLinesOnly = kFullOnly, kRefusesMuchDetail = kFullOnly;
   constexpr size_t kTextsAPath = 20;
   constexpr int kMaxPaths = 170, kMaxPathsOfClearChart = 260;  // without any text
   if (group.empty()) return false;
+  const Edition edition = group.front()->GetVersion();
   Boxes paths, shapes;  // shapes are more than marks and rules
   size_t texts = 0, images = 0;
   for (const CJXQDFLR_ContentElement* element : group) {
@@ -113,7 +118,7 @@ bool IsAxisChartGroup(const ElementList& group) {
       shapes.push_back(box);
   }
   if (paths.size() < 2 && images == 0) return false;
-  if (texts > kTextsAPath * paths.size()) return false;
+  if (kRefusesMuchDetail[edition] && texts > kTextsAPath * paths.size()) return false;
   if (paths.empty()) return true;
 
   const CJXQDFLR_Rect whole = BoxAround(paths), plot = BoxAround(shapes);
@@ -121,15 +126,16 @@ bool IsAxisChartGroup(const ElementList& group) {
       shapes.empty() || plot.Intersection(whole).Area() / (plot.United(whole).Area() + kEpsilon) > kSameArea;
   float filled = 0;
   for (const CJXQDFLR_Rect& shape : shapes) filled += shape.Area();
-  const bool is_filled = filled > 0 ? filled / (whole.Area() + kEpsilon) > kLeastFilled
+  const bool is_filled = filled > 0 ? filled / (whole.Area() + kEpsilon) > kLeastFilled[edition]
                                     : static_cast<float>(paths.size() - shapes.size()) >
                                           kMostRules * static_cast<float>(paths.size());
-  const bool has_bars = HasBars(paths, whole);
-  if (!(fills_axes && is_filled) && !has_bars) return false;
+  const bool has_bars = HasBars(paths, whole, edition);
+  const bool is_plot = fills_axes && is_filled && (kMayBeLinesOnly[edition] || !shapes.empty());
+  if (!is_plot && !has_bars) return false;
 
-  const int most = fills_axes && is_filled && has_bars ? kMaxPathsOfClearChart : kMaxPaths;
+  const int most = is_plot && has_bars ? kMaxPathsOfClearChart : kMaxPaths;
   const auto count = std::ranges::count_if(paths, [](const auto& box) { return !box.IsDotLike(); });
-  return HasAxisEvidence(paths, count > most && texts == 0 && images == 0);
+  return HasAxisEvidence(paths, kRefusesMuchDetail[edition] && count > most && texts == 0 && images == 0);
 }
 
 }  // namespace layout

@@ -48,19 +48,23 @@ std::vector<CJXQDFLR_Rect> FindDrawings(const CJXQDFLR_BaseAnalyzer& raster, con
 // How much text makes an area too busy for a chart.
 class BusyLimit {
  public:
-  BusyLimit(AnalysedPage& page, std::span<const CJXQDFLR_Rect> drawings, const CJXQDFLR_Rect& content) {
+  BusyLimit(AnalysedPage& page, std::span<const CJXQDFLR_Rect> drawings, const CJXQDFLR_Rect& content)
+      : is_fixed_(page.context.edition() == Edition::Lite) {
     constexpr float kFillsPage = 0.88f, kFramesPage = 0.8f;
+    if (is_fixed_) return;
     fills_page_ = BoxAround(drawings).Area() > kFillsPage * content.Area();
     const std::span<const CJXQDFLR_Rect> frames = page.RuledFrames();
     is_framed_ = frames.size() == 1 && frames[0].Area() > kFramesPage * content.Area();
   }
 
   int For(size_t members) const {
+    if (is_fixed_) return 235;
     if (fills_page_) return is_framed_ ? 280 : INT_MAX;
     return members > 720 ? 320 : 245;
   }
 
  private:
+  const bool is_fixed_;
   bool fills_page_ = false, is_framed_ = false;
 };
 
@@ -92,6 +96,7 @@ bool IsConnectorText(const CJXQDFLR_ContentElement& element) {
 
 ElementList CollectChartCandidates(AnalysedPage& page) {
   constexpr float kFlat = 23, kWide = 0.8f;
+  constexpr Editions kMayHoldStamps = kFullOnly;
   CJXQDFLR_BaseAnalyzer raster(page.elements);
   if (!raster.PrepareRaster()) return {};
   const ElementList marked = MarkContent(page, raster);
@@ -119,7 +124,8 @@ ElementList CollectChartCandidates(AnalysedPage& page) {
     const Content& content = contents[index++];
     return !content.has_more_than_images || content.units > limit.For(content.members);
   });
-  std::ranges::copy(FindStampRegions(page), std::back_inserter(drawings));
+  if (kMayHoldStamps[page.context.edition()])
+    std::ranges::copy(FindStampRegions(page), std::back_inserter(drawings));
   const ElementList candidates = ElementsNear(drawings, marked);
   const CJXQDFLR_Rect around = BoxOf(candidates);
   const bool is_band = around.Width() > kFlat * around.Height() && around.Width() > kWide * page.box.Width();

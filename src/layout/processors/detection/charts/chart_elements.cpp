@@ -31,6 +31,14 @@ bool JoinsDrawing(const CJXQDFLR_Rect& region, const CJXQDFLR_ContentElement& el
   return region.NearlyContains(box, kNearlyAll) || (!element.IsImage() && region.Meets(box));
 }
 
+bool TouchesDrawing(const CJXQDFLR_Rect& region, const CJXQDFLR_ContentElement& element) {
+  return region.Meets(Widened(GetElementBox(element)));
+}
+
+bool LiesInside(const CJXQDFLR_Rect& region, const CJXQDFLR_ContentElement& element) {
+  return region.NearlyContains(Widened(GetElementBox(element)), kNearlyAll);
+}
+
 // Hands the groups, one for each box, to the leaf.
 void MakeRegions(Claim& claim, Decoration kind, std::vector<ElementList> groups, ElementList pool,
                  bool connectors_may_stay) {
@@ -43,16 +51,52 @@ void MakeRegions(Claim& claim, Decoration kind, std::vector<ElementList> groups,
 }
 
 ElementList TakePool(Claim& claim, auto test) {
+  constexpr Editions kOnlyCandidates = kFullOnly;
+  const bool takes_all = !kOnlyCandidates[claim.leaf.edition()];
   return TakeElements(claim.leaf.loose, [&](const CJXQDFLR_ContentElement& element) {
-    return claim.candidates.contains(&element) && test(element);
+    return (takes_all || claim.candidates.contains(&element)) && test(element);
   });
+}
+
+// The lite edition takes the labels of axis charts and pies at once, when it is to restore charts.
+bool TakesText(const Claim& claim) {
+  return claim.leaf.edition() == Edition::Lite && claim.page.context.options.restore_charts;
+}
+
+ElementList TakeChartContent(Claim& claim) {
+  const bool takes_text = TakesText(claim);
+  return TakePool(claim, [&](const CJXQDFLR_ContentElement& element) {
+    return (element.IsPath() || element.IsImage() || (takes_text && element.IsText())) &&
+           !IsPageBackground(element, claim.page.box);
+  });
+}
+
+int CountUnitsInside(const CJXQDFLR_Rect& box, const ElementList& elements) {
+  int units = 0;
+  for (const CJXQDFLR_ContentElement* element : elements) {
+    if (box.Contains(BoxOf(*element))) units += CountContentUnits(*element);
+  }
+  return units;
+}
+
+void TakeDrawings(Claim& claim, Decoration kind, ElementList pool,
+                  bool (*joins)(const CJXQDFLR_Rect&, const CJXQDFLR_ContentElement&)) {
+  std::vector<ElementList> groups;
+  for (const Box& box : claim.boxes) {
+    groups.push_back(GrowRegion(pool, box.rect, [&](const CJXQDFLR_Rect& region, const auto& element) {
+      return IsOfSize(GetElementBox(element), region) && joins(region, element);
+    }));
+  }
+  MakeRegions(claim, kind, std::move(groups), std::move(pool), /*connectors_may_stay=*/true);
 }
 
 // ---- Axis charts
 
-// No graphics, too much text, or frames that all hold text, as those of a table do.
-bool MayBeAxisChart(const Box& box, const ElementList& elements) {
-  constexpr int kMaxUnits = 475;
+// False for no graphics, too much text, or frames that all hold text, as those of a table do. The lite
+// edition only looks at the amount of text.
+bool MayBeAxisChart(const Box& box, const ElementList& elements, Edition edition) {
+  constexpr int kMaxUnits = 475, kMaxUnitsInside = 405;
+  if (edition == Edition::Lite) return CountUnitsInside(box.rect, elements) <= kMaxUnitsInside;
   std::vector<CJXQDFLR_Rect> frames, texts;
   int units = 0;
   bool has_graphics = false;
@@ -71,15 +115,38 @@ bool MayBeAxisChart(const Box& box, const ElementList& elements) {
          });
 }
 
+// What the labels of an axis chart may add to its box: they stand on the left, and below a flat one.
+CJXQDFLR_Rect WithRoomForLabels(CJXQDFLR_Rect box) {
+  constexpr float kLeft = 0.1f, kLeastHeight = 0.4f;  // shares of its width
+  box.left -= kLeft * box.Width();
+  box.bottom = std::min(box.bottom, box.top - kLeastHeight * box.Width());
+  return box;
+}
+
 void MergeInnerBoxes(DetectedBoxes& boxes) {
   MergeBoxes(boxes, [](const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& later) {
     return box.NearlyContains(later, kNearlyAll);
   });
 }
 
+// ---- Flow charts in the lite edition
+
+void CollectFlowChartsWithFewWords(Claim& claim) {
+  constexpr int kMaxUnits = 2550;
+  MergeMeetingBoxes(claim.boxes, /*enough=*/false);
+  std::erase_if(claim.boxes,
+                [&](const Box& box) { return CountUnitsInside(box.rect, claim.leaf.loose) > kMaxUnits; });
+  ElementList pool = TakePool(claim, [&](const CJXQDFLR_ContentElement& element) {
+    return (element.IsPath() || element.IsImage() || IsConnectorText(element)) &&
+           !IsPageBackground(element, claim.page.box);
+  });
+  TakeDrawings(claim, Decoration::kFlowChart, std::move(pool), JoinsDrawing);
+}
+
 }  // namespace
 
 void CollectFlowCharts(Claim& claim) {
+  if (claim.leaf.edition() == Edition::Lite) return CollectFlowChartsWithFewWords(claim);
   constexpr float kLargerThanBoxes = 1.05f, kWholePage = 0.925f;
   MergeMeetingBoxes(claim.boxes, /*enough=*/true);
   float width = 0, height = 0;
@@ -109,34 +176,27 @@ void CollectFlowCharts(Claim& claim) {
 
 void CollectPieCharts(Claim& claim) {
   MergeMeetingBoxes(claim.boxes, /*enough=*/false);
-  ElementList pool = TakePool(claim, [&](const CJXQDFLR_ContentElement& element) {
-    return (element.IsPath() || element.IsImage()) && !IsPageBackground(element, claim.page.box);
-  });
-  std::vector<ElementList> groups;
-  for (const Box& box : claim.boxes) {
-    groups.push_back(GrowRegion(pool, box.rect, [&](const CJXQDFLR_Rect& region, const auto& element) {
-      const CJXQDFLR_Rect own = GetElementBox(element);
-      return IsOfSize(own, region) && region.NearlyContains(Widened(own), kNearlyAll);
-    }));
-  }
-  MakeRegions(claim, Decoration::kPieChart, std::move(groups), std::move(pool), /*connectors_may_stay=*/true);
+  const bool must_lie_inside = claim.leaf.edition() == Edition::Full;
+  TakeDrawings(claim, Decoration::kPieChart, TakeChartContent(claim),
+               must_lie_inside ? LiesInside : JoinsDrawing);
 }
 
 void CollectAxisCharts(Claim& claim) {
-  constexpr float kGrownTooFar = 1.58f;
-  std::erase_if(claim.boxes, [&](const Box& box) { return !MayBeAxisChart(box, claim.leaf.loose); });
+  constexpr PerEdition<float> kGrownTooFar{.full = 1.58f, .lite = 1.9f};
+  const Edition edition = claim.leaf.edition();
+  std::erase_if(claim.boxes, [&](const Box& box) { return !MayBeAxisChart(box, claim.leaf.loose, edition); });
   MergeInnerBoxes(claim.boxes);
   if (claim.boxes.empty()) return;
-  ElementList pool = TakePool(claim, [&](const CJXQDFLR_ContentElement& element) {
-    return (element.IsPath() || element.IsImage()) && !IsPageBackground(element, claim.page.box);
-  });
+  ElementList pool = TakeChartContent(claim);
+  const auto joins = edition == Edition::Full ? JoinsDrawing : TouchesDrawing;
   std::vector<ElementList> groups;
   for (const Box& box : claim.boxes) {
-    ElementList group = GrowRegion(pool, box.rect, [&](const CJXQDFLR_Rect& region, const auto& element) {
-      return IsOfSize(GetElementBox(element), region) && JoinsDrawing(region, element);
+    const CJXQDFLR_Rect start = TakesText(claim) ? WithRoomForLabels(box.rect) : box.rect;
+    ElementList group = GrowRegion(pool, start, [&](const CJXQDFLR_Rect& region, const auto& element) {
+      return IsOfSize(GetElementBox(element), region) && joins(region, element);
     });
     // One that has grown far beyond its box takes only what lies inside.
-    if (BoxOf(group).Area() > kGrownTooFar * box.rect.Area()) {
+    if (BoxOf(group).Area() > kGrownTooFar[edition] * box.rect.Area()) {
       AppendElements(pool, group);
       group = TakeElements(pool, [&](const CJXQDFLR_ContentElement& element) {
         const CJXQDFLR_Rect own = GetElementBox(element);

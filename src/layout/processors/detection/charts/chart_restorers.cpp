@@ -28,6 +28,8 @@ bool HasColor(const CJXQDFLR_ContentElement& element) {
   return !GetElementBox(element).IsRuleLike() && GetElementColor(element);
 }
 
+bool AcceptAnySplit(const SplitGroup&) { return true; }
+
 // ---- Axis charts
 
 // Two charts are of about the same size.
@@ -43,6 +45,13 @@ bool AreCharts(const SplitGroup& parts) {
     return std::ranges::count_if(part, &CJXQDFLR_ContentElement::IsPath);
   };
   return paths(first) > 1 && paths(second) > 1 && HasColor(*second.front());
+}
+
+// Something with a colour may stand alone, a rule may not.
+bool IsNoneALoneRule(const SplitGroup& parts) {
+  const auto& [first, second] = parts;
+  if (first.size() > 1 && second.size() > 1) return true;
+  return HasColor(*(first.size() > 1 ? second : first).front());
 }
 
 // Whether a detection of an axis chart stands for this one, alone or with others, and not for much more.
@@ -61,12 +70,14 @@ bool IsDetectedChart(const ElementList& group, const Groups& groups, const Detec
   });
 }
 
-bool RestoreAxisCharts(Groups& groups, ElementList& left_over, const DetectedBoxes& found) {
-  groups = SplitAtGaps(std::move(groups), {0.05f, 0.5f, 0.12f}, AreCharts, left_over);
+bool RestoreAxisCharts(Groups& groups, ElementList& left_over, const DetectedBoxes& found, Edition edition) {
+  constexpr PerEdition<GapLimits> kGaps{.full = {0.05f, 0.5f, 0.12f}, .lite = {0.05f, kAnyGap, 0.08f}};
+  const bool is_full = edition == Edition::Full;
+  groups = SplitAtGaps(std::move(groups), kGaps[edition], is_full ? AreCharts : IsNoneALoneRule, left_over);
   const bool was_cut = groups.size() > 1;
   const Groups all = groups;
   KeepGroups(groups, left_over, [&](const ElementList& group) {
-    return IsDetectedChart(group, all, found) && IsAxisChartGroup(group);
+    return (!is_full || IsDetectedChart(group, all, found)) && IsAxisChartGroup(group);
   });
   return was_cut;
 }
@@ -92,22 +103,23 @@ bool IsFlowChartGroup(const ElementList& group) {
   if (is_framed_text) return false;
   if (group.size() >= kMany) return true;
   ElementList without_box;
-  const Groups pieces = SplitAtGaps(
-      {group}, {0.08f, 0.5f, 0.08f}, [](const SplitGroup&) { return true; }, without_box);
+  const Groups pieces = SplitAtGaps({group}, {0.08f, 0.5f, 0.08f}, AcceptAnySplit, without_box);
   return pieces.size() == 1 ||
          std::ranges::any_of(pieces, [](const ElementList& piece) { return piece.size() >= kLeastPiece; });
 }
 
-void RestoreFlowCharts(Groups& groups, ElementList& left_over) {
-  constexpr size_t kLeastPart = 6;
+void RestoreFlowCharts(Groups& groups, ElementList& left_over, Edition edition) {
+  constexpr PerEdition<size_t> kLeastPart{.full = 6, .lite = 1};
+  constexpr PerEdition<float> kWidestGap{.full = 0.5f, .lite = kAnyGap};
+  constexpr Editions kTestsShapes = kFullOnly;
   constexpr float kLeastShare = 0.01f, kLeastCovered = 0.3f;
   const float area = BoxOf(groups.front()).Area();
   FrameLines lines = SplitFrameLines(groups.front());
   AppendElements(left_over, lines.frame);
   const auto accept = [&](const SplitGroup& parts) {
-    return parts.first.size() >= kLeastPart && parts.second.size() >= kLeastPart;
+    return std::min(parts.first.size(), parts.second.size()) >= kLeastPart[edition];
   };
-  groups = SplitAtGaps({std::move(lines.others)}, {0.1799f, 0.5f, 0.08f}, accept, left_over);
+  groups = SplitAtGaps({std::move(lines.others)}, {0.1799f, kWidestGap[edition], 0.08f}, accept, left_over);
   float covered = 0;
   KeepGroups(groups, left_over, [&](const ElementList& group) {
     const float own = BoxOf(group).Area();
@@ -115,14 +127,20 @@ void RestoreFlowCharts(Groups& groups, ElementList& left_over) {
     return kLeastShare * area <= own;
   });
   const bool is_sparse = kLeastCovered * area > covered;
-  KeepGroups(groups, left_over,
-             [&](const ElementList& group) { return !is_sparse && IsFlowChartGroup(group); });
+  KeepGroups(groups, left_over, [&](const ElementList& group) {
+    return !is_sparse && (!kTestsShapes[edition] || IsFlowChartGroup(group));
+  });
 }
 
 // ---- Pie charts and chemical formulas
 
-void RestorePieCharts(Groups& groups, ElementList& left_over) {
+// The lite edition cuts pies apart; the full one asks whether it is a pie.
+void RestorePieCharts(Groups& groups, ElementList& left_over, Edition edition) {
   constexpr float kMostRules = 0.77f;
+  if (edition == Edition::Lite) {
+    groups = SplitAtGaps(std::move(groups), {0.05f, kAnyGap, 0.08f}, AcceptAnySplit, left_over);
+    return KeepGroups(groups, left_over, [](const ElementList& group) { return group.size() > 1; });
+  }
   KeepGroups(groups, left_over, [&](const ElementList& group) {
     const auto paths = std::ranges::count_if(group, &CJXQDFLR_ContentElement::IsPath);
     const auto rules = std::ranges::count_if(
@@ -131,18 +149,21 @@ void RestorePieCharts(Groups& groups, ElementList& left_over) {
   });
 }
 
-void RestoreChemicalFormulas(Groups& groups, ElementList& left_over) {
+void RestoreChemicalFormulas(Groups& groups, ElementList& left_over, Edition edition) {
+  constexpr Editions kMayBeImage = kFullOnly;
   KeepGroups(groups, left_over, [&](const ElementList& group) {
     const auto texts = std::ranges::count_if(group, &CJXQDFLR_ContentElement::IsText);
     const auto paths = std::ranges::count_if(group, &CJXQDFLR_ContentElement::IsPath);
     const auto images = std::ranges::count_if(group, &CJXQDFLR_ContentElement::IsImage);
-    return std::max({texts, paths, images}) > 2 || (texts + paths == 0 && images == 1);
+    return std::max({texts, paths, images}) > 2 ||
+           (kMayBeImage[edition] && texts + paths == 0 && images == 1);
   });
 }
 
 }  // namespace
 
 bool RestoreCharts(DetectedLeaf& leaf, const DetectedBoxes& found) {
+  const Edition edition = leaf.edition();
   bool has_cut_charts = false;
   std::vector<DetectedRegion> restored;
   for (DetectedRegion& region : leaf.regions) {
@@ -150,19 +171,19 @@ bool RestoreCharts(DetectedLeaf& leaf, const DetectedBoxes& found) {
     Groups groups{std::move(region.elements)};
     switch (region.kind) {
       case Decoration::kAxisChart:
-        has_cut_charts |= RestoreAxisCharts(groups, leaf.loose, found);
+        has_cut_charts |= RestoreAxisCharts(groups, leaf.loose, found, edition);
         break;
       case Decoration::kFlowChart:
-        RestoreFlowCharts(groups, leaf.loose);
+        RestoreFlowCharts(groups, leaf.loose, edition);
         break;
       case Decoration::kPieChart:
-        RestorePieCharts(groups, leaf.loose);
+        RestorePieCharts(groups, leaf.loose, edition);
         break;
       case Decoration::kChemFormula:
-        RestoreChemicalFormulas(groups, leaf.loose);
+        RestoreChemicalFormulas(groups, leaf.loose, edition);
         break;
       case Decoration::kFormula:
-        AppendElements(leaf.loose, RestoreFormulaGroups(groups));
+        AppendElements(leaf.loose, RestoreFormulaGroups(groups, edition));
         break;
       default:
         break;

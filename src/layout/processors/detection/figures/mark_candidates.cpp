@@ -20,12 +20,18 @@ bool IsMarkGraphic(const CJXQDFLR_ContentElement& element) {
 
 // Nothing when the page is too small for a raster.
 ElementList MarkForStamps(const AnalysedPage& page, CJXQDFLR_BaseAnalyzer& raster) {
-  constexpr float kDot = 3.8f;  // points
+  constexpr float kDot = 3.8f, kRule = 4;  // points
+  constexpr float kUpright = 10;
+  constexpr Editions kSkipsRules = kLiteOnly;
   ElementList marked;
   if (!raster.PrepareRaster()) return marked;
   for (CJXQDFLR_ContentElement* element : page.elements) {
     const CJXQDFLR_Rect box = GetElementBox(*element);
     if (box.IsInvalid() || box.IsDotLike(kDot) || IsTooLargeForMark(box, page.box)) continue;
+    if (kSkipsRules[page.context.edition()] && box.IsRuleLike(kRule) &&
+        kUpright * box.Width() > box.Height()) {
+      continue;
+    }
     marked.push_back(element);
     if (IsMarkGraphic(*element)) {
       raster.MarkCells(raster.CellsOf(box), Mark::kWeak);

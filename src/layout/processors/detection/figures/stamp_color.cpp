@@ -28,25 +28,32 @@ StampColor ClassifyStampColor(Argb pixel) {
   return is_dark || is_grey ? StampColor::kBlack : StampColor::kOther;
 }
 
-StampColor ColorVotes::ColorOfElement() const {
+StampColor ColorVotes::ColorOfElement(Edition edition) const {
+  const bool is_full = edition == Edition::Full;
   const int total = Total(), half = 1 + total / 2;
   const auto wanted = [&](int from, float share, int otherwise) {
     return total > from ? share * static_cast<float>(half) : static_cast<float>(otherwise);
   };
   const auto votes = [&](StampColor color) { return static_cast<float>(Of(color)); };
-  if (votes(StampColor::kRed) + 1 >= wanted(450, 0.77f, half)) return StampColor::kRed;
-  if (votes(StampColor::kBlue) >= wanted(5000, 0.33f, half + 1)) return StampColor::kBlue;
+  const bool is_red = is_full ? votes(StampColor::kRed) + 1 >= wanted(450, 0.77f, half)
+                              : votes(StampColor::kRed) >= wanted(450, 0.77f, half + 1);
+  if (is_red) return StampColor::kRed;
+  if (is_full ? votes(StampColor::kBlue) >= wanted(5000, 0.33f, half + 1) : Of(StampColor::kBlue) >= half)
+    return StampColor::kBlue;
   return Of(StampColor::kBlack) >= half ? StampColor::kBlack : StampColor::kOther;
 }
 
-StampColor ColorVotes::ColorOfMark() const {
+StampColor ColorVotes::ColorOfMark(Edition edition) const {
+  constexpr PerEdition<float> kLeastRed{.full = 0.61f, .lite = 0.65f}, kLeastBlue{.full = 0.65f, .lite = 1};
+  constexpr Editions kMayBeBlack = kLiteOnly;
   const int total = Total();
   const auto least = static_cast<float>(1 + static_cast<int>(0.4f * static_cast<float>(total)));
   const auto prevails = [&](StampColor color, int from, float share) {
     return static_cast<float>(Of(color)) >= (Of(color) > from ? share * least : least);
   };
-  if (prevails(StampColor::kRed, 1000, 0.61f)) return StampColor::kRed;
-  if (prevails(StampColor::kBlue, 2000, 0.65f)) return StampColor::kBlue;
+  if (prevails(StampColor::kRed, 1000, kLeastRed[edition])) return StampColor::kRed;
+  if (prevails(StampColor::kBlue, 2000, kLeastBlue[edition])) return StampColor::kBlue;
+  if (kMayBeBlack[edition] && prevails(StampColor::kBlack, 0, 1)) return StampColor::kBlack;
   return StampColor::kOther;
 }
 

@@ -18,10 +18,10 @@ struct ColorVotes {
     return *this;
   }
 
-  // Return kOther where none prevails. A whole mark needs less of its colour than an element, and is never
-  // black.
-  StampColor ColorOfElement() const;
-  StampColor ColorOfMark() const;
+  // Return kOther where none prevails. A whole mark needs less of its colour than an element, and is black
+  // only in the lite edition.
+  StampColor ColorOfElement(Edition edition) const;
+  StampColor ColorOfMark(Edition edition) const;
 
   int counts[4] = {};
 };

@@ -71,21 +71,27 @@ bool HasOperatorBelowRule(const Group& group) {
   });
 }
 
-bool IsChemicalFormula(const Counts& counts, const Group&, float score) {
+// The lite edition takes whatever fills its box.
+bool IsChemicalFormula(const Counts& counts, const Group&, float score, Edition edition) {
   constexpr int kLongestText = 211, kMaxPaths = 15;
+  if (edition == Edition::Lite) return true;
   if (counts.HanShare() > 0.4f || counts.characters > kLongestText) return false;
   if (counts.dark_paths > 0) return counts.dark_paths <= kMaxPaths || counts.characters > 0;
   return counts.images > 0 || score >= 0.4999f;
 }
 
-bool IsFormula(const Counts& counts, const Group& group, float score) {
-  if (counts.han > 10 || counts.HanShare() > 0.54f) return false;
+bool IsFormula(const Counts& counts, const Group& group, float score, Edition edition) {
+  constexpr PerEdition<float> kMostHan{.full = 0.54f, .lite = 0.4f}, kSureEnough{.full = 0.5f, .lite = 0.57f};
+  constexpr PerEdition<int> kLongestText{.full = 65, .lite = 80};
+  constexpr Editions kKnowsUnderlines = kFullOnly;
+  if (counts.han > 10 || counts.HanShare() > kMostHan[edition]) return false;
   if (counts.signs > 0) return score >= 0.4599f;
-  if (counts.characters > 65) return false;
-  if (counts.dark_paths == 0) return score >= (counts.images > 0 ? 0.5f : 0.85f);
+  if (counts.characters > kLongestText[edition]) return false;
+  if (counts.dark_paths == 0) return score >= (counts.images > 0 ? kSureEnough[edition] : 0.85f);
   if (counts.dark_paths >= 15) return score >= 0.55f;
-  const bool may_be_underlined = counts.dark_paths == 1 && counts.images == 0 && counts.characters > 0;
-  return score >= 0.5f && !(may_be_underlined && HasOperatorBelowRule(group));
+  const bool may_be_underlined =
+      kKnowsUnderlines[edition] && counts.dark_paths == 1 && counts.images == 0 && counts.characters > 0;
+  return score >= kSureEnough[edition] && !(may_be_underlined && HasOperatorBelowRule(group));
 }
 
 // ---- What differs between the two kinds
@@ -96,7 +102,7 @@ struct FormulaRule {
   bool takes_any_image;
   bool must_fill_box;  // where there are several
   bool may_fall_back;  // a box that its members have stretched across the page counts as it was
-  bool (*accepts)(const Counts&, const Group&, float score);
+  bool (*accepts)(const Counts&, const Group&, float score, Edition);
 };
 
 bool FitsBox(const CJXQDFLR_Rect& box, const CJXQDFLR_Rect& own, const FormulaRule& rule) {
@@ -204,7 +210,7 @@ class FormulaClaim {
         (SharedOfBoth(around, grown_[index]) < kOfGrown || SharedOfBoth(around, box.rect) < kOfOwn)) {
       return false;
     }
-    return rule_.accepts(CountGroup(group), group, box.confidence) &&
+    return rule_.accepts(CountGroup(group), group, box.confidence, claim_.leaf.edition()) &&
            box.rect.Area() <= kLargestBox * BoxOf(elements).Area();
   }
 
@@ -222,7 +228,7 @@ void CollectChemicalFormulas(Claim& claim) {
   MergeMeetingBoxes(claim.boxes, /*enough=*/false);  // those that touch are one formula
   FormulaClaim(claim, {.kind = Decoration::kChemFormula,
                        .takes_smaller_only = true,
-                       .takes_any_image = true,
+                       .takes_any_image = claim.leaf.edition() == Edition::Full,
                        .must_fill_box = true,
                        .may_fall_back = false,
                        .accepts = IsChemicalFormula})
@@ -230,11 +236,12 @@ void CollectChemicalFormulas(Claim& claim) {
 }
 
 void CollectFormulas(Claim& claim) {
+  const bool is_full = claim.leaf.edition() == Edition::Full;
   FormulaClaim(claim, {.kind = Decoration::kFormula,
-                       .takes_smaller_only = false,
+                       .takes_smaller_only = !is_full,
                        .takes_any_image = false,
                        .must_fill_box = false,
-                       .may_fall_back = true,
+                       .may_fall_back = is_full,
                        .accepts = IsFormula})
       .Run();
 }

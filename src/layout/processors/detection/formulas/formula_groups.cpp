@@ -63,14 +63,15 @@ bool TrimUnderlines(ElementList& group, ElementList& removed) {
   return !underlines.empty();
 }
 
-void TrimFormulaGroup(ElementList& group, ElementList& removed) {
+void TrimFormulaGroup(ElementList& group, ElementList& removed, Edition edition) {
+  constexpr Editions kKnowsTables = kFullOnly;
   for (bool has_changed = true; has_changed && !group.empty();) {
     has_changed = false;
     for (const Side side : {Side::Left, Side::Right, Side::Bottom, Side::Top}) {
       has_changed |= TrimHanFromEdge(group, removed, side);
     }
     if (group.empty()) return;
-    if (IsRuledTable(group)) break;
+    if (kKnowsTables[edition] && IsRuledTable(group)) break;
     has_changed |= TrimUnderlines(group, removed);
     if (AllHorizontallyDisjoint(group)) break;
     if (!has_changed) return;
@@ -104,7 +105,8 @@ struct FormulaParts {
 };
 
 // At the widest gap, unless a fraction's bar is near it.
-std::optional<FormulaParts> SplitFormulaGroup(ElementSpan group) {
+std::optional<FormulaParts> SplitFormulaGroup(ElementSpan group, Edition edition) {
+  constexpr Editions kKeepsSmallParts = kFullOnly;
   constexpr float kWide = 0.53f, kNear = 0.33f, kLeastPart = 0.1f;
   const CJXQDFLR_RangeList rows = ProjectBoxes(group, Axis::Y);
   const int index = rows.ExtremeGapIndex(Extreme::kLargest);
@@ -119,7 +121,8 @@ std::optional<FormulaParts> SplitFormulaGroup(ElementSpan group) {
   }
   const CJXQDFLR_Rect lower = BoxOf(parts.lower), upper = BoxOf(parts.upper), whole = BoxOf(group);
   const CJXQDFLR_FloatRange near{gap.lo - kNear * (gap.lo - all.lo), gap.hi + kNear * (all.hi - gap.hi)};
-  const bool has_small_part = std::min(lower.Area(), upper.Area()) < kLeastPart * whole.Area();
+  const bool has_small_part =
+      kKeepsSmallParts[edition] && std::min(lower.Area(), upper.Area()) < kLeastPart * whole.Area();
   const bool is_fraction = std::ranges::any_of(group, [&](const CJXQDFLR_ContentElement* element) {
     const CJXQDFLR_Rect box = BoxOf(*element);
     return box.IsRuleLike() && near.Contains(box.Vertical()) &&
@@ -142,15 +145,16 @@ bool HasBarInMiddle(ElementSpan group) {
 
 }  // namespace
 
-ElementList RestoreFormulaGroups(std::vector<ElementList>& groups) {
+ElementList RestoreFormulaGroups(std::vector<ElementList>& groups, Edition edition) {
+  constexpr Editions kMayStayWhole = kFullOnly;
   ElementList removed;
   std::vector<ElementList> restored;
   for (std::deque<ElementList> queue(groups.begin(), groups.end()); !queue.empty(); queue.pop_front()) {
     ElementList group = queue.front();
-    TrimFormulaGroup(group, removed);
+    TrimFormulaGroup(group, removed, edition);
     if (group.empty()) continue;
-    std::optional<FormulaParts> parts = SplitFormulaGroup(group);
-    if (!parts || AllHorizontallyDisjoint(group) || HasBarInMiddle(group)) {
+    std::optional<FormulaParts> parts = SplitFormulaGroup(group, edition);
+    if (!parts || (kMayStayWhole[edition] && (AllHorizontallyDisjoint(group) || HasBarInMiddle(group)))) {
       restored.push_back(std::move(group));
     } else {
       queue.push_back(std::move(parts->lower));

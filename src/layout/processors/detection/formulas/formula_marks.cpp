@@ -44,9 +44,11 @@ bool IsDarkPath(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box
 }
 
 bool IsDarkOrSmallImage(const CJXQDFLR_ContentElement& element, const CJXQDFLR_Rect& box) {
-  constexpr float kSmall = 30;  // points
+  constexpr float kSmall = 30;                                      // points
+  constexpr PerEdition<float> kLeastAspect{.full = 0, .lite = 10};  // of the others
   if (!element.IsImage() || box.HasNaN()) return false;
   if (box.LongSide() < kSmall) return true;
+  if (box.Width() < kLeastAspect[element.GetVersion()] * box.Height()) return false;
   const std::optional<Argb> color = GetElementColor(element);
   return !color || LumaOf(*color) <= kDark;
 }

@@ -21,7 +21,7 @@ struct ClaimRule {
 };
 
 // What one rule takes the next ones do not see.
-constexpr ClaimRule kRules[] = {
+constexpr ClaimRule kFullRules[] = {
     {{Box::kStamp, 0}, CandidateKind::kStamps, CollectStampsAndCodes},
     {{Box::kQrCode, Box::kBarCode}, CandidateKind::kBarCodes, CollectStampsAndCodes},
     {{Box::kFlowChart, 0}, CandidateKind::kCharts, CollectFlowCharts},
@@ -33,6 +33,18 @@ constexpr ClaimRule kRules[] = {
     {{Box::kReferences, 0}, CandidateKind::kReferences, CollectReferences},
     {{Box::kFigure, 0}, CandidateKind::kFigures, CollectFigures},
 };
+
+constexpr ClaimRule kLiteRules[] = {
+    {{Box::kStamp, 0}, CandidateKind::kStamps, CollectStampsAndCodes},
+    {{Box::kQrCode, Box::kBarCode}, CandidateKind::kBarCodes, CollectStampsAndCodes},
+    {{Box::kFormula, 0}, CandidateKind::kFormulas, CollectFormulas},
+    {{Box::kChemicalFormula, 0}, CandidateKind::kFormulas, CollectChemicalFormulas, false},
+    {{Box::kFlowChart, 0}, CandidateKind::kCharts, CollectFlowCharts},
+    {{Box::kAxisChart, 0}, CandidateKind::kCharts, CollectAxisCharts},
+    {{Box::kPieChart, 0}, CandidateKind::kCharts, CollectPieCharts},
+};
+
+constexpr PerEdition<std::span<const ClaimRule>> kRules{.full = kFullRules, .lite = kLiteRules};
 
 bool OutranksFigures(int label) {
   constexpr int kLabels[] = {Box::kStamp,     Box::kQrCode,    Box::kBarCode,
@@ -52,7 +64,7 @@ bool IsOutranked(const Box& figure, const DetectedBoxes& found) {
 
 void CollectDetectedElements(DetectedLeaf& leaf, const DetectedBoxes& found,
                              const DetectionCandidates& candidates, const AnalysedPage& page) {
-  for (const ClaimRule& rule : kRules) {
+  for (const ClaimRule& rule : kRules[page.context.edition()]) {
     DetectedBoxes boxes;
     std::ranges::copy_if(found, std::back_inserter(boxes), [&](const Box& box) {
       return std::ranges::find(rule.labels, box.label) != std::end(rule.labels) &&

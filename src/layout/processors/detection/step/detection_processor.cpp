@@ -26,9 +26,12 @@ void CollectLeafStructureElements(Element& element, StructureList& leaves) {
 }  // namespace
 
 Status CJXQDFLR_DetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
+  constexpr Editions kFindsChartsItself = kFullOnly, kLaterStepsAskForBoxes = kFullOnly;
+  const Edition edition = context().edition();
   CJXQDF_Detection_Module* service = ModelsOf(context()).detection;
   Element* root = context().result_root;
   if (context().options.detection_model == 0 || !root) return kFinished;
+  if (!service && !kFindsChartsItself[edition]) return kFinished;
 
   CJXQDFLR_DetectionProcessorState& state = *state_;
   return RunStages(state.cursor,
@@ -63,8 +66,9 @@ Status CJXQDFLR_DetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
                     },
                     [&] {
                       if (service)
-                        state.found = RunDetectionModel(*service, *state.picture, state.analyses.candidates);
-                      AppendDetections(context(), state.found);
+                        state.found =
+                            RunDetectionModel(*service, *state.picture, state.analyses.candidates, edition);
+                      if (kLaterStepsAskForBoxes[edition]) AppendDetections(context(), state.found);
                       return state.found.empty() ? kSkipRest : kDone;
                     },
                     [&] {
@@ -76,6 +80,7 @@ Status CJXQDFLR_DetectionProcessor::Run(IJXQDFLR_CallBack* callback) {
                       bool has_cut_charts = false;  // only a service's boxes are rough
                       for (DetectedLeaf& leaf : state.leaves)
                         has_cut_charts |= service && RestoreCharts(leaf, state.found);
+                      if (edition == Edition::Lite && !context().options.restore_charts) return;
                       for (DetectedLeaf& leaf : state.leaves) CollectTexts(leaf, state.found, has_cut_charts);
                     },
                     [&] {

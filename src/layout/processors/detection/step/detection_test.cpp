@@ -66,6 +66,15 @@ void DrawPage(TestPage& page) {
   page.Text("Beneath it", {.x = 60, .y = 200});
 }
 
+// Services for the lite edition number what they find in another way.
+std::string TreeWith(TestPage& page, Box found, Edition edition) {
+  constexpr int kLiteNumbers[] = {Box::kStamp,     Box::kQrCode,   Box::kFormula,         Box::kAxisChart,
+                                  Box::kFlowChart, Box::kPieChart, Box::kChemicalFormula, Box::kBarCode};
+  if (edition == Edition::Lite)
+    found.label = static_cast<int>(std::ranges::find(kLiteNumbers, found.label) - kLiteNumbers);
+  return TreeWith(page, {found});
+}
+
 TEST(Detection, FiguresLeaveTheText) {
   const struct {
     const char* what;
@@ -181,7 +190,14 @@ void DrawFlowChart(TestPage& page) {
   page.Line({150, 440}, {150, 470});
 }
 
-// Each kind of region takes its content, and no word of the text around it.
+void DrawFraction(TestPage& page, float y) {
+  page.Text("x =", {.x = 200, .y = y});
+  page.Text("a + b", {.x = 225, .y = y + 8});
+  page.Line({224, y + 3}, {256, y + 3}, 0.5f);
+  page.Text("c", {.x = 237, .y = y - 7});
+}
+
+// Each kind of region takes its content, and no word of the text around it. The lite edition knows no notes.
 TEST(Detection, EachKindTakesItsContent) {
   const struct {
     const char* what;
@@ -198,12 +214,7 @@ TEST(Detection, EachKindTakesItsContent) {
        {{118, 272, 398, 512}, 0.9f, Box::kFlowChart},
        "Page(Sect(Figure flwt 11, Div 8))"},
       {"a fraction",
-       [](TestPage& page) {
-         page.Text("x =", {.x = 200, .y = 450});
-         page.Text("a + b", {.x = 225, .y = 458});
-         page.Line({224, 453}, {256, 453}, 0.5f);
-         page.Text("c", {.x = 237, .y = 443});
-       },
+       [](TestPage& page) { DrawFraction(page, 450); },
        {{196, 260, 440, 468}, 0.9f, Box::kFormula},
        "Page(Sect(Figure foml 4, Div 8))"},
       {"two charts in one box, each with its own labels",
@@ -271,16 +282,169 @@ TEST(Detection, EachKindTakesItsContent) {
        [](TestPage& page) {
          for (int i = 0; i < 30; ++i) page.Box({200.0f + 4 * i, 201.5f + 4 * i + i % 2, 400, 440});
        },
-       {{195, 325, 395, 445}, 0.9f, Box::kBarCode},
+       {{198, 322, 398, 442}, 0.9f, Box::kBarCode},
        "Page(Sect(Figure bcod 30, Div 8))"},
   };
   for (const auto& each : cases) {
-    SCOPED_TRACE(each.what);
-    TestPage page(595, 842);
+    for (const Edition edition : kEditions) {
+      const bool is_note = each.found.label == Box::kFootnote || each.found.label == Box::kReferences;
+      if (is_note && edition == Edition::Lite) continue;
+      SCOPED_TRACE(testing::Message() << each.what << (edition == Edition::Full ? ", full" : ", lite"));
+      TestPage page(595, 842, edition);
+      page.options.restore_charts = true;
+      for (int i = 0; i < 8; ++i)
+        page.Text("A line of running text above all", {.x = 60, .y = 780.0f - 14 * i});
+      each.draw(page);
+      EXPECT_EQ(TreeWith(page, each.found, edition), each.tree);
+    }
+  }
+}
+
+void DrawSquares(TestPage& page, int columns, int rows) {
+  for (int i = 0; i < columns * rows; ++i) {
+    const float x = 200.0f + 10 * (i % columns), y = 400.0f + 10 * (i / columns);
+    page.Box({x, x + 9, y, y + 9}, {.fill = 0});
+  }
+}
+
+TEST(Detection, EditionsDifferInWhatTheyAccept) {
+  const struct {
+    const char* what;
+    void (*draw)(TestPage&);
+    Box found;
+    PerEdition<std::string_view> tree;
+  } cases[] = {
+      {"a square code in a box that is too large",
+       [](TestPage& page) { DrawSquares(page, 6, 6); },
+       {{190, 290, 390, 490}, 0.9f, Box::kQrCode},
+       {.full = "Page(Sect(Figure qcod 36, Div 8))", .lite = "Page(Sect 44)"}},
+      {"a flat code that fills its box",
+       [](TestPage& page) { DrawSquares(page, 12, 3); },
+       {{199, 320, 399, 430}, 0.9f, Box::kQrCode},
+       {.full = "Page(Sect 44)", .lite = "Page(Sect(Figure qcod 36, Div 8))"}},
+      {"a stamp in black",
+       [](TestPage& page) {
+         page.Box({200, 300, 400, 440}, {.fill = std::nullopt, .stroke = 0, .line_width = 3});
+         page.Text("APPROVED", {.x = 202, .y = 413, .size = 20});
+       },
+       {{199, 301, 399, 441}, 0.9f, Box::kStamp},
+       {.full = "Page(Sect 10)", .lite = "Page(Sect(Figure stmp 2, Div 8))"}},
+      {"a picture that reaches into a bar chart",
+       [](TestPage& page) {
+         DrawBarChart(page);
+         page.Image({340, 420, 420, 500}, 0x3366CC);
+       },
+       {{130, 352, 385, 552}, 0.9f, Box::kAxisChart},
+       {.full = "Page(Sect(Figure axct 17, Div 9))", .lite = "Page(Sect(Figure axct 8, Div 18))"}},
+      {"two pies in one box, one of them in part",
+       [](TestPage& page) {
+         for (const float x : {150.0f, 250.0f}) {
+           page.Box({x, x + 30, 400, 460}, {.fill = 0x3366CC});
+           page.Box({x + 30, x + 60, 400, 460}, {.fill = 0xCC6633});
+         }
+       },
+       {{145, 290, 395, 465}, 0.9f, Box::kPieChart},
+       {.full = "Page(Sect(Figure pict 3, Div 9))",
+        .lite = "Page(Sect(Figure pict 2, Figure pict 2, Div 8))"}},
+      {"a pie that is not quite sure",
+       [](TestPage& page) {
+         page.Box({150, 180, 400, 460}, {.fill = 0x3366CC});
+         page.Box({180, 210, 400, 460}, {.fill = 0xCC6633});
+       },
+       {{145, 215, 395, 465}, 0.6f, Box::kPieChart},
+       {.full = "Page(Sect(Figure pict 2, Div 8))", .lite = "Page(Sect 10)"}},
+      {"boxes without connectors",
+       [](TestPage& page) {
+         for (int i = 0; i < 4; ++i) {
+           const float x = 120.0f + 65 * (i % 2), y = 400.0f + 45 * (i / 2);
+           page.Box({x, x + 60, y, y + 40}, {.fill = 0x99CCFF});
+         }
+       },
+       {{118, 248, 398, 488}, 0.9f, Box::kFlowChart},
+       {.full = "Page(Sect 12)", .lite = "Page(Sect(Figure flwt 4, Div 8))"}},
+      {"a short bar between two formulas",
+       [](TestPage& page) {
+         DrawFraction(page, 470);
+         page.Line({205, 448}, {215, 448}, 0.5f);
+         DrawFraction(page, 420);
+       },
+       {{196, 260, 408, 490}, 0.9f, Box::kFormula},
+       {.full = "Page(Sect(Figure foml 9, Div 8))",
+        .lite = "Page(Sect(Figure foml 4, Figure foml 4, Div 9))"}},
+  };
+  for (const auto& each : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(testing::Message() << each.what << (edition == Edition::Full ? ", full" : ", lite"));
+      TestPage page(595, 842, edition);
+      for (int i = 0; i < 8; ++i)
+        page.Text("A line of running text above all", {.x = 60, .y = 780.0f - 14 * i});
+      each.draw(page);
+      EXPECT_EQ(TreeWith(page, each.found, edition), each.tree[edition]);
+    }
+  }
+}
+
+// The box holds only the plot. In the lite edition the chart gets its labels and its title, but not its
+// caption; the full one goes by the box, unless it has cut a chart.
+TEST(Detection, LiteChartsCollectTheTextAroundThem) {
+  for (const Edition edition : kEditions) {
+    TestPage page(595, 842, edition);
+    page.options.restore_charts = true;
     for (int i = 0; i < 8; ++i)
       page.Text("A line of running text above all", {.x = 60, .y = 780.0f - 14 * i});
-    each.draw(page);
-    EXPECT_EQ(TreeWith(page, {each.found}), each.tree);
+    DrawBarChart(page);
+    page.Text("Harvest in tons", {.x = 220, .y = 553, .size = 7});
+    page.Text("Fig. 3: How much was brought in", {.x = 190, .y = 372, .size = 7});
+    EXPECT_EQ(
+        TreeWith(page, {{148, 352, 398, 552}, 0.9f, Box::kAxisChart}, edition),
+        edition == Edition::Full ? "Page(Sect(Figure axct 7, Div 20))" : "Page(Sect(Figure axct 18, Div 9))");
+  }
+}
+
+// In the lite edition labels are taken only for callers who want charts restored.
+TEST(Detection, OptionsSayHowMuchIsDone) {
+  const struct {
+    const char* what;
+    int level;
+    bool restores_charts, has_service;
+    PerEdition<std::string_view> tree;
+  } cases[] = {
+      {"off", 0, true, true, {.full = "Page(Sect 25)", .lite = "Page(Sect 25)"}},
+      {"everything is looked at",
+       1,
+       true,
+       true,
+       {.full = "Page(Sect(Figure axct 17, Div 8))", .lite = "Page(Sect(Figure axct 17, Div 8))"}},
+      {"after the analyses",
+       2,
+       true,
+       true,
+       {.full = "Page(Sect(Figure axct 17, Div 8))", .lite = "Page(Sect(Figure axct 17, Div 8))"}},
+      {"charts are not restored",
+       2,
+       false,
+       true,
+       {.full = "Page(Sect(Figure axct 17, Div 8))", .lite = "Page(Sect(Figure axct 7, Div 18))"}},
+      {"an unknown level",
+       3,
+       true,
+       true,
+       {.full = "Page(Sect 25)", .lite = "Page(Sect(Figure axct 17, Div 8))"}},
+      {"no service", 2, true, false, {.full = "Page(Sect(Figure axct 17, Div 8))", .lite = "Page(Sect 25)"}},
+  };
+  for (const auto& each : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(testing::Message() << each.what << (edition == Edition::Full ? ", full" : ", lite"));
+      TestPage page(595, 842, edition);
+      page.options.detection_model = each.level;
+      page.options.restore_charts = each.restores_charts;
+      for (int i = 0; i < 8; ++i)
+        page.Text("A line of running text above all", {.x = 60, .y = 780.0f - 14 * i});
+      DrawBarChart(page);
+      const Box found{{130, 352, 385, 552}, 0.9f, Box::kAxisChart};
+      EXPECT_EQ(each.has_service ? TreeWith(page, found, edition) : TreeWith(page, nullptr),
+                each.tree[edition]);
+    }
   }
 }
 

@@ -5,9 +5,10 @@
 
 namespace layout {
 
-// Returns what the service is sure enough of, on the page. Only of kinds that have candidates.
+// Returns what the service is sure enough of, on the page. In the full edition only of kinds that have
+// candidates.
 DetectedBoxes RunDetectionModel(CJXQDF_Detection_Module& service, const PagePicture& picture,
-                                const DetectionCandidates& candidates);
+                                const DetectionCandidates& candidates, Edition edition);
 
 // Keeps what was found for later steps: see GetDetectionItems.
 void AppendDetections(CJXQDFLR_RecognizeContext& context, const DetectedBoxes& found);

@@ -6,6 +6,7 @@
 namespace layout {
 
 // A service that finds what it has been told, by boxes in page space: for trying out what detections do.
+// Labels are passed on as they are.
 class ListedDetections final : public CJXQDF_Detection_Module {
  public:
   explicit ListedDetections(std::vector<CJXQDFLR_DetectedBox> boxes) : boxes_(std::move(boxes)) {}

@@ -53,11 +53,18 @@ struct CJXQDFLR_ChartTextCollector::LabelSide {
   float widest;           // the same for its width
 };
 
-const CJXQDFLR_ChartTextCollector::LabelSide CJXQDFLR_ChartTextCollector::kSides[4] = {
+const CJXQDFLR_ChartTextCollector::LabelSide CJXQDFLR_ChartTextCollector::kFullSides[4] = {
     {Side::Left, 0.08f, 0.96f, 2.05f, 0.99f, 1.60f, HUGE_VALF},
     {Side::Top, 0.08f, 0.99f, 1.99f, 0.49f, 1.35f, HUGE_VALF},
     {Side::Right, 0.07f, 0.99f, 0.99f, 0.99f, 1.80f, HUGE_VALF},
     {Side::Bottom, 0.10f, 0.99f, 1.99f, 0.96f, 1.97f, 1.6f},
+};
+
+const CJXQDFLR_ChartTextCollector::LabelSide CJXQDFLR_ChartTextCollector::kLiteSides[4] = {
+    {Side::Left, 0.08f, 0.96f, 2.05f, 0.99f, 1.60f, HUGE_VALF},
+    {Side::Top, 0.05f, 0.99f, 0.99f, 0.49f, 1.15f, HUGE_VALF},
+    {Side::Right, 0.07f, 0.99f, 0.99f, 0.99f, 1.80f, HUGE_VALF},
+    {Side::Bottom, 0.10f, 0.99f, 1.99f, 0.96f, 1.97f, 1.4f},
 };
 
 // One side of one chart.
@@ -103,14 +110,15 @@ class CJXQDFLR_ChartTextCollector::Search {
 
   // The rule next to the chart: labels stand on its near side.
   void FindBoundingRule(const ElementList& paths) {
-    constexpr float kSameMiddle = 50, kWide = 0.8f;
+    constexpr PerEdition<float> kSameMiddle{.full = 50, .lite = HUGE_VALF};
+    constexpr float kWide = 0.8f;
     float nearest = 1e6f;
     for (const CJXQDFLR_ContentElement* path : paths) {
       const CJXQDFLR_Rect box = GetElementBox(*path);
       const float distance = side_.side == Side::Top ? box.bottom - chart_.top : chart_.bottom - box.top;
       const bool is_upright = box.Height() > box.Width() && box.Width() < kWide * chart_.Width();
       if (!(distance >= 0 && distance < nearest) || !box.IsRuleLike() || is_upright ||
-          std::abs(box.Center().x - chart_.Center().x) > kSameMiddle) {
+          std::abs(box.Center().x - chart_.Center().x) > kSameMiddle[edition()]) {
         continue;
       }
       nearest = distance;
@@ -133,6 +141,8 @@ class CJXQDFLR_ChartTextCollector::Search {
         if (collector_.label_corner_) area_ = Including(area_, *collector_.label_corner_);
     }
   }
+
+  Edition edition() const { return collector_.context_.edition(); }
 
   float SizeOf(const CJXQDFLR_ContentElement& element) { return collector_.GetElementSize(element); }
   bool HasLabelSize(const CJXQDFLR_ContentElement& element, float tolerance) {
@@ -161,11 +171,13 @@ class CJXQDFLR_ChartTextCollector::Search {
   // Text next to the area, which grows by it. The order counts, since the first small text says how large
   // labels are.
   void GrowBesideChart() {
+    constexpr PerEdition<float> kReachToTheLeft{.full = 0.015f, .lite = 0};
     bool has_smaller = false;
     for (size_t i = 0; i < texts_.size(); ++i) {
       CJXQDFLR_ContentElement& element = *texts_[i];
       CJXQDFLR_Rect box = GetElementBox(element);
-      if (side_.side == Side::Bottom) box.left = std::max(box.left - 0.015f * area_.Width(), 0.0f);
+      if (side_.side == Side::Bottom)
+        box.left = std::max(box.left - kReachToTheLeft[edition()] * area_.Width(), 0.0f);
       if (box.IsInvalid() || !AreNear(area_, box)) continue;
       const float size = SizeOf(element);
       if (!has_smaller && size < size_) {
@@ -222,7 +234,8 @@ class CJXQDFLR_ChartTextCollector::Search {
   }
 
   void TakeAbove() {
-    constexpr float kOverlap = 0.05f, kFurthest = 0.35f, kLargerByOne = 1.5f;
+    constexpr float kOverlap = 0.05f, kFurthest = 0.35f;
+    constexpr PerEdition<float> kLargerByOne{.full = 1.5f, .lite = HUGE_VALF};
     Scan([](const CJXQDFLR_Rect& box) { return box.top; }, /*is_descending=*/false,
          [&](const CJXQDFLR_Rect& box) {
            return box.bottom < area_.top - kOverlap * area_.Height() ||
@@ -230,7 +243,7 @@ class CJXQDFLR_ChartTextCollector::Search {
          },
          [&](const CJXQDFLR_Rect& box) {
            return (rule_ && box.bottom > rule_->bottom) ||
-                  area_.United(box).Area() > kLargerByOne * area_.Area();
+                  area_.United(box).Area() > kLargerByOne[edition()] * area_.Area();
          });
   }
 
@@ -321,7 +334,8 @@ float CJXQDFLR_ChartTextCollector::GetElementSize(const CJXQDFLR_ContentElement&
 
 void CJXQDFLR_ChartTextCollector::CollectLabels(ElementList& chart, float label_size, LooseContent& content) {
   const CJXQDFLR_Rect box = BoxOf(chart);
-  for (const LabelSide& side : kSides) {
+  const bool is_full = context_.edition() == Edition::Full;
+  for (const LabelSide& side : is_full ? kFullSides : kLiteSides) {
     const ElementList labels = Search(*this, side, box, label_size, content).Run(chart);
     AppendElements(chart, labels);
   }

@@ -26,7 +26,7 @@ class CJXQDFLR_ChartTextCollector {
   struct LabelSide;
   class Search;
 
-  static const LabelSide kSides[4];
+  static const LabelSide kFullSides[4], kLiteSides[4];
 
   CJXQDFLR_RecognizeContext& context_;
   std::unordered_map<const CJXQDFLR_ContentElement*, float> sizes_;

@@ -22,8 +22,10 @@ struct ChartTextRule {
   float body_margin;  // text that differs less from that around is no label
   bool has_legend;    // in a flat frame below
 };
-constexpr ChartTextRule kAxisRule{Decoration::kAxisChart, 0.2f, true, 0.96f, true};
-constexpr ChartTextRule kPieRule{Decoration::kPieChart, 0.3f, false, 0.99f, false};
+constexpr PerEdition<ChartTextRule> kAxisRule{.full = {Decoration::kAxisChart, 0.2f, true, 0.96f, true},
+                                              .lite = {Decoration::kAxisChart, 0.2f, true, 0.96f, false}};
+constexpr PerEdition<ChartTextRule> kPieRule{.full = {Decoration::kPieChart, 0.3f, false, 0.99f, false},
+                                             .lite = {Decoration::kPieChart, 0.3f, true, 0.99f, false}};
 
 // ---- Sizes
 
@@ -245,6 +247,8 @@ std::vector<DetectedRegion*> RegionsOf(DetectedLeaf& leaf, Decoration kind) {
 }  // namespace
 
 void CollectTexts(DetectedLeaf& leaf, const DetectedBoxes& found, bool has_cut_charts) {
+  constexpr Editions kTakesTouchingWords = kFullOnly, kTrustsUncutBoxes = kFullOnly;
+  const Edition edition = leaf.edition();
   if (leaf.regions.empty() || leaf.loose.empty()) return;
   CJXQDFLR_RecognizeContext& context = leaf.loose.front()->GetRecognizeContext();
   const auto has_parts = [](const CJXQDFLR_ContentElement& element) {
@@ -260,13 +264,13 @@ void CollectTexts(DetectedLeaf& leaf, const DetectedBoxes& found, bool has_cut_c
   GrowRegionsByDetections(RegionsOf(leaf, Decoration::kFigure), found, content);
   ReleaseFigureTexts(RegionsOf(leaf, Decoration::kFigure), content);
   CJXQDFLR_ChartTextCollector collector(context);
-  CollectFlowChartText(RegionsOf(leaf, Decoration::kFlowChart), content);
-  if (has_cut_charts) {
-    CollectChartText(leaf, kAxisRule, collector, content);
+  CollectFlowChartText(RegionsOf(leaf, Decoration::kFlowChart), content, kTakesTouchingWords[edition]);
+  if (has_cut_charts || !kTrustsUncutBoxes[edition]) {
+    CollectChartText(leaf, kAxisRule[edition], collector, content);
   } else {
     GrowRegionsByDetections(RegionsOf(leaf, Decoration::kAxisChart), found, content);
   }
-  CollectChartText(leaf, kPieRule, collector, content);
+  CollectChartText(leaf, kPieRule[edition], collector, content);
   AppendElements(leaf.loose, content.texts);
   AppendElements(leaf.loose, content.paths);
 }

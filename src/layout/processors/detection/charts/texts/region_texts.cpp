@@ -58,7 +58,7 @@ void GrowRegionsByDetections(std::vector<DetectedRegion*> regions, const Detecte
   }
 }
 
-void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& content) {
+void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& content, bool takes_touching) {
   constexpr float kSameSize = 0.1f, kReach = 0.01f, kFurthest = 2.5f;
   for (DetectedRegion* region : regions) {
     const CJXQDFLR_Rect box = BoxOf(region->elements);
@@ -66,6 +66,7 @@ void CollectFlowChartText(std::vector<DetectedRegion*> regions, LooseContent& co
                      return box.Contains(GetElementBox(element));
                    }));
   }
+  if (!takes_touching) return;
   for (DetectedRegion* region : regions) {
     const std::vector<float> sizes = CollectElementFontSizes(region->elements);
     const std::set<float> distinct(sizes.begin(), sizes.end());
