@@ -24,6 +24,8 @@ std::optional<SplitGroup> SplitAtGap(ElementSpan group, Axis axis, float least, 
                                                 : parts.second)
         .push_back(element);
   }
+  // Elements whose box has only one of the two extents lie on a side of the gap, but in no part.
+  if (parts.first.empty() || parts.second.empty()) return std::nullopt;
   return parts;
 }
 
