@@ -115,8 +115,8 @@ bool MayBeAxisChart(const Box& box, const ElementList& elements, Edition edition
          });
 }
 
-// What the labels of an axis chart may add to its box: they stand on the left, and below a flat one.
-CJXQDFLR_Rect WithRoomForLabels(CJXQDFLR_Rect box) {
+// What belongs to an axis chart may lie beyond its box: labels on the left, drawings below a flat one.
+CJXQDFLR_Rect WithRoomAround(CJXQDFLR_Rect box) {
   constexpr float kLeft = 0.1f, kLeastHeight = 0.4f;  // shares of its width
   box.left -= kLeft * box.Width();
   box.bottom = std::min(box.bottom, box.top - kLeastHeight * box.Width());
@@ -191,9 +191,12 @@ void CollectAxisCharts(Claim& claim) {
   const auto joins = edition == Edition::Full ? JoinsDrawing : TouchesDrawing;
   std::vector<ElementList> groups;
   for (const Box& box : claim.boxes) {
-    const CJXQDFLR_Rect start = TakesText(claim) ? WithRoomForLabels(box.rect) : box.rect;
+    const CJXQDFLR_Rect start = TakesText(claim) ? WithRoomAround(box.rect) : box.rect;
     ElementList group = GrowRegion(pool, start, [&](const CJXQDFLR_Rect& region, const auto& element) {
-      return IsOfSize(GetElementBox(element), region) && joins(region, element);
+      const CJXQDFLR_Rect own = GetElementBox(element);
+      // Text below the chart may be the page's own. Its size tells, when labels are looked for.
+      if (element.IsText() && own.top < box.rect.bottom) return false;
+      return IsOfSize(own, region) && joins(region, element);
     });
     // One that has grown far beyond its box takes only what lies inside.
     if (BoxOf(group).Area() > kGrownTooFar[edition] * box.rect.Area()) {

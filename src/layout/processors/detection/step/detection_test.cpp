@@ -401,6 +401,23 @@ TEST(Detection, LiteChartsCollectTheTextAroundThem) {
   }
 }
 
+// A flat chart in a column: its labels are smaller than the text that goes on below.
+TEST(Detection, LiteChartsLeaveTheTextBelowThem) {
+  TestPage page(595, 842, Edition::Lite);
+  page.options.restore_charts = true;
+  for (int i = 0; i < 6; ++i) {
+    const float x = 160.0f + 50 * i;
+    page.Box({x, x + 30, 400, 430.0f + 9 * i}, {.fill = 0x3366CC});
+    page.Text("May", {.x = x + 5, .y = 390, .size = 7});
+  }
+  page.Line({150, 400}, {150, 490});
+  page.Line({150, 400}, {450, 400});
+  for (int i = 0; i < 9; ++i)
+    page.Text("The text of the column, which goes on below it", {.x = 150, .y = 370.0f - 12 * i});
+  EXPECT_EQ(TreeWith(page, {{148, 452, 398, 492}, 0.9f, Box::kAxisChart}, Edition::Lite),
+            "Page(Sect(Figure axct 14, Div 9))");
+}
+
 // In the lite edition labels are taken only for callers who want charts restored.
 TEST(Detection, OptionsSayHowMuchIsDone) {
   const struct {
