@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "pdf/page/page_objects.h"
 #include "pdf/page/text_object.h"
@@ -62,6 +63,23 @@ std::vector<int> FindSecondPrints(const CJXQPDF_TextObject& text) {
   return found;
 }
 
+using Copies = std::vector<std::vector<size_t>>;  // of each text of a group, which may have copies themselves
+
+// Gives the text all its copies, and theirs. In a pile of equal texts each is a copy of the next one, so the
+// lists are not handed on from text to text: that takes memory with the square of the pile.
+void AddReprints(const TextGroup& group, const Copies& copies, size_t text) {
+  std::vector<CJXQPDF_TextObject*>& reprints = group[text]->reprints;
+  std::vector<size_t> open(copies[text].rbegin(), copies[text].rend());
+  while (!open.empty()) {
+    const size_t copy = open.back();
+    open.pop_back();
+    reprints.push_back(group[copy]->object);
+    const std::vector<CJXQPDF_TextObject*> earlier = std::exchange(group[copy]->reprints, {});
+    reprints.insert(reprints.end(), earlier.begin(), earlier.end());
+    open.insert(open.end(), copies[copy].rbegin(), copies[copy].rend());
+  }
+}
+
 }  // namespace
 
 bool CutReprints(CJXQPDF_PageObjects& page) {
@@ -78,6 +96,7 @@ void LeaveOutReprints(TextGroup& group) {
   std::vector<CJXQ_FloatRect> boxes;
   for (const auto& attr : group) boxes.push_back(attr->ink_box);
   BoxIndex index(std::move(boxes));
+  Copies copies(group.size());
   for (size_t i = 0; i < group.size(); ++i) {
     TextObjAttr& copy = *group[i];
     const auto is_repeated = [&](size_t k) {
@@ -86,15 +105,15 @@ void LeaveOutReprints(TextGroup& group) {
     };
     const std::optional<size_t> text = index.FindFirst(copy.ink_box, 0, is_repeated);
     if (!text) continue;
-    std::vector<CJXQPDF_TextObject*>& reprints = group[*text]->reprints;
-    reprints.push_back(copy.object);
-    reprints.insert(reprints.end(), copy.reprints.begin(), copy.reprints.end());
-    copy.reprints.clear();
+    copies[*text].push_back(i);
     index.Remove(i);
   }
   TextGroup kept;
-  for (size_t i = 0; i < group.size(); ++i)
-    if (!index.IsRemoved(i)) kept.push_back(std::move(group[i]));
+  for (size_t i = 0; i < group.size(); ++i) {
+    if (index.IsRemoved(i)) continue;
+    AddReprints(group, copies, i);
+    kept.push_back(std::move(group[i]));
+  }
   group = std::move(kept);
 }
 
