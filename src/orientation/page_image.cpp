@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <unordered_map>
 
 #include "base/numbers.h"
 #include "graphics/bitmap/bitmap.h"
@@ -28,7 +29,14 @@ int PixelsFor(float length) { return std::clamp(base::CeilToInt(length), 1, stat
 struct ImageCover {
   double area = 0;
   double missing = 0;
+  std::unordered_map<const CJXQPDF_Stream*, double> missing_shares;  // a page may show one image many times
 };
+
+double MissingShareOf(const CJXQPDF_ImageObject& image) {
+  CJXQPDF_DIBSource source;
+  const bool loaded = source.Load(image.image->document(), image.GetSourceStream(), {.with_mask = false});
+  return loaded ? 1 - source.MeasureDataShare() : 1;
+}
 
 void AddImages(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix, ImageCover& cover) {
   for (const auto& object : objects.GetObjects()) {
@@ -39,10 +47,10 @@ void AddImages(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix, Im
     if (!image || !image->image) continue;
     const CJXQ_FloatRect box = matrix.TransformRect(image->GetPaintedBox());
     const double area = std::fabs(double{box.Width()} * box.Height());
-    CJXQPDF_DIBSource source;
-    const bool loaded = source.Load(image->image->document(), image->GetSourceStream(), {.with_mask = false});
+    const auto [share, is_new] = cover.missing_shares.try_emplace(image->GetSourceStream());
+    if (is_new) share->second = MissingShareOf(*image);
     cover.area += area;
-    cover.missing += area * (loaded ? 1 - source.MeasureDataShare() : 1);
+    cover.missing += area * share->second;
   }
 }
 
