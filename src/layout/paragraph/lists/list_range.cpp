@@ -45,13 +45,18 @@ bool HasBracketedNumber(const Line& line) {
   return label.form == LabelForm::kBracketed && label.kind == NumberingKind::kDigit;
 }
 
+// It has the colour of a link, whatever it belongs to.
+bool BeginsWithWebAddress(const Line& line) {
+  return line.run_text.starts_with(u"http") || line.run_text.starts_with(u"www.");
+}
+
 // Whether the text changes its colour at a break without a cause that can be seen.
 bool HasBreakWithoutCause(const RangeFacts& range) {
   const Line& first = range.First();
   const float height = range.block.block_mean_line_height;
   for (int i = range.lines.begin + 1; i < range.lines.end; ++i) {
     const Line &above = range.At(i - 1), &line = range.At(i);
-    if (line.same_color_as_previous || line.is_bracketed_number_only) continue;
+    if (line.same_color_as_previous || line.is_bracketed_number_only || BeginsWithWebAddress(line)) continue;
     if (!above.ends_with_sentence_mark && above.line_height > above.end_indent && first.HasLabels() &&
         HasBracketedNumber(first)) {
       continue;

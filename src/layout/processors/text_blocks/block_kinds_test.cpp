@@ -235,6 +235,20 @@ TEST_P(BlockKindsTest, ListsHaveOneUnknownBullet) {
   }
 }
 
+TEST_P(BlockKindsTest, WebAddressesBelongToTheirItemInAnyColour) {
+  const struct {
+    std::string_view blue_line;
+    std::string kinds;
+  } cases[] = {{"   https://boats.example/notes", "L(LI:2 LI:1)"}, {"   Not in summer", "P:1 P:1 P:1"}};
+  for (const auto& c : cases) {
+    TestBlock block(GetParam());
+    float y = block.Type({"1. The notes on boats"});
+    y = block.Type({c.blue_line}, {.x = 50, .y = y, .color = 0x0000FF});
+    block.Type({"2. All the keys of the harbour"}, {.x = 50, .y = y});
+    EXPECT_EQ(KindsOf(block), c.kinds) << c.blue_line;
+  }
+}
+
 // "2.2 Crews" between the items of two sections, which stand further in.
 TEST_P(BlockKindsTest, PartsHeadingsFromItems) {
   TestBlock block(GetParam());
