@@ -52,10 +52,11 @@ std::vector<CJXQ_FloatRect> FindTexts(const CJXQPDF_Page& page, const CJXQ_Matri
   return texts;
 }
 
-// Three or more lines, of which all but the last are nearly full. Names and dates are shorter.
+constexpr float kLeastWidth = 16;  // of running text, in font sizes; names and dates are shorter
+
+// Three or more lines, of which all but the last are nearly full.
 bool IsRunningText(std::span<const TextBoxLine> lines) {
   constexpr size_t kLeastLines = 3;
-  constexpr float kLeastWidth = 16;  // in font sizes
   constexpr float kNearlyFull = 0.7f;
   if (lines.size() < kLeastLines) return false;
   float width = 0;
@@ -64,6 +65,14 @@ bool IsRunningText(std::span<const TextBoxLine> lines) {
          std::ranges::all_of(lines.first(lines.size() - 1), [&](const TextBoxLine& line) {
            return line.rect.Width() > kNearlyFull * width;
          });
+}
+
+// A paragraph of two full lines, of which the first is indented, ends as lines do that are set to the right.
+bool IsIndentedParagraph(std::span<const TextBoxLine> lines) {
+  constexpr float kMostIndent = 4;  // in font sizes
+  const float size = lines[0].average_font_size, indent = lines[0].rect.left - lines[1].rect.left;
+  return lines.size() == 2 && indent > 0 && indent < kMostIndent * size &&
+         lines[0].rect.Width() > kLeastWidth * size;
 }
 
 }  // namespace
@@ -94,6 +103,7 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
   if (std::min(middles_apart, ends_apart) > kSame || 2 * begin_alike >= lines.size() - 1) return;
   const auto is_at_left = [](const TextBoxLine& line) { return line.alignment == BlockAlignment::Left; };
   if (std::ranges::all_of(lines, is_at_left)) {
+    if (IsIndentedParagraph(lines)) return;
     const auto begins_there = [&](const CJXQ_FloatRect& text) {
       const bool is_outside = text.Center().y > block.rect.top || text.Center().y < block.rect.bottom;
       return is_outside && std::abs(text.left - block.rect.left) < kSame;

@@ -20,7 +20,8 @@ Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> ot
                   const CJXQ_FloatRect& page);
 
 // Makes lines centred, or sets them to the right, that all have the same middle or the same end. If they were
-// taken for a paragraph at the left, nothing else on the page may begin where they do.
+// taken for a paragraph at the left, nothing else on the page may begin where they do, and they may not look
+// like one whose first line is indented.
 void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
 
 // Returns the lines that stand for themselves, for the page leaves room for the next word behind them

@@ -813,6 +813,18 @@ TEST_P(GrowingText, SingleLinesGrowToWhereThereIsRoom) {
   }
 }
 
+TEST_P(GrowingText, AnIndentedParagraphOfTwoFullLinesFlowsOnAtTheLeft) {
+  Open(
+      "BT /F 10 Tf -0.096 Tw 65 500 Td (Once upon a time there was a king who had a very large Kitchen) Tj "
+      "1.013 Tw -15 -12 Td (garden, and in it stood an apple tree that bore golden fruit in May) Tj ET");
+  host->Click(0, {65.5f, 503});
+  host->Type(u"Quite ");
+  EXPECT_NEAR(PlaceOf(u'Q').x, 65, 0.1);
+  EXPECT_NEAR(PlaceOf(u'K').x, 50, 0.1);
+  EXPECT_NEAR(PlaceOf(u'M').y, 476, 0.1);
+  EXPECT_LT(PlaceOf(u'M').x, 120);
+}
+
 TEST_P(GrowingText, LinesThatStandForThemselvesStayApart) {
   const struct {
     const char* what;
