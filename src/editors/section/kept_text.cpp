@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -88,6 +89,23 @@ class Keeper {
     return !is_beside(index - 1) || !is_beside(index + 1);
   }
 
+  // How far the page has shown a word that is kept from where the section had set it. There may be blanks at
+  // the end of a line that the section counts, and the page does not.
+  float GetShift(const CJXQPVT_Word& word) const {
+    const PageGlyph& glyph = *glyphs_.Find(word);
+    const CJXQ_PointF on_page =
+        glyph.text->GetTextMatrix().Transform({glyph.text->GetItems()[glyph.item].position, 0});
+    return MakeRectCenterRotationMatrix(section_.GetPDFPage()->GetBBox(), section_.GetAngle(),
+                                        /*reverse=*/true)
+               .Transform(on_page)
+               .x -
+           glyph.opened.x;
+  }
+  static bool IsOnOneLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    return a.props.laid_out.section == b.props.laid_out.section &&
+           a.props.laid_out.line == b.props.laid_out.line;
+  }
+
   std::unique_ptr<CJXQPDF_TextObject> MakeText(const Piece& piece, WidthFractions& fractions) const;
   CJXQ_PointF WayOnPage(const Piece& piece) const {
     return TransformWay(MakeRectCenterRotationMatrix(section_.GetPDFPage()->GetBBox(), section_.GetAngle()),
@@ -95,10 +113,6 @@ class Keeper {
   }
 
  private:
-  static bool IsOnOneLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-    return a.props.laid_out.section == b.props.laid_out.section &&
-           a.props.laid_out.line == b.props.laid_out.line;
-  }
   static CJXQ_PointF WayOf(const CJXQPVT_Word& word, const PageGlyph& glyph) {
     return {word.x - glyph.opened.x, word.y - glyph.opened.y};
   }
@@ -241,11 +255,30 @@ std::unique_ptr<CJXQPDF_TextObject> Keeper::MakeText(const Piece& piece, WidthFr
   return text;
 }
 
+std::vector<float> FindShifts(const Keeper& keeper, std::span<const CJXQPVT_Word> words,
+                              std::span<const int> text_of) {
+  constexpr float kLeast = 0.5f, kSame = 0.5f;
+  const auto shift_beside = [&](size_t word, size_t step) -> std::optional<float> {
+    for (size_t i = word + step; i < words.size() && Keeper::IsOnOneLine(words[i], words[word]); i += step) {
+      if (text_of[i] >= 0 && words[i].character != u' ') return keeper.GetShift(words[i]);
+    }
+    return {};
+  };
+  std::vector<float> shifts(words.size());
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (text_of[i] != KeptTexts::kNew) continue;
+    const std::optional<float> before = shift_beside(i, static_cast<size_t>(-1)), behind = shift_beside(i, 1);
+    const float shift = before.value_or(behind.value_or(0));
+    if (std::abs(shift) > kLeast && std::abs(shift - behind.value_or(shift)) < kSame) shifts[i] = shift;
+  }
+  return shifts;
+}
+
 }  // namespace
 
 KeptTexts::KeptTexts(const CJXQPDF_PageSectionEdit& section, std::span<const CJXQPVT_Word> words,
                      WidthFractions& fractions)
-    : text_of_(words.size(), kNew) {
+    : text_of_(words.size(), kNew), shifts_(words.size()) {
   if (section.GetPageGlyphs().GetAll().empty() || section.GetPageGlyphs().GetAngle() != section.GetAngle())
     return;
   Keeper keeper(section, words);
@@ -262,6 +295,7 @@ KeptTexts::KeptTexts(const CJXQPDF_PageSectionEdit& section, std::span<const CJX
   }
   for (size_t i = 0; i < words.size(); ++i)
     if (text_of_[i] == kNew && keeper.IsNeedlessBlank(i)) text_of_[i] = kNothing;
+  if (!section.IsVertical()) shifts_ = FindShifts(keeper, words, text_of_);
   KeepMarks(section, words);
   moves_as_one_ = AreAllTogether(words);
 }

@@ -38,6 +38,8 @@ class KeptTexts {
 
   // Returns the index of the text that shows the word, kNew or kNothing.
   int TextOf(size_t word) const { return text_of_[word]; }
+  // How far from its place a new word has to stand to be beside the letters that were there.
+  float ShiftOf(size_t word) const { return shifts_[word]; }
   // In the order in which the page has drawn them.
   std::vector<KeptText>& GetTexts() { return texts_; }
   // Underlines and the like, as long as all stands there that they were drawn for.
@@ -58,6 +60,7 @@ class KeptTexts {
   bool AreAllTogether(std::span<const CJXQPVT_Word> words) const;
 
   std::vector<int> text_of_;
+  std::vector<float> shifts_;
   std::vector<KeptText> texts_;
   bool moves_as_one_ = false;
   std::vector<KeptMark> marks_;

@@ -631,7 +631,9 @@ class PageTextMaker {
   std::unique_ptr<CJXQPDF_TextObject> MakeNewText(Run piece) {
     // Line ends, and characters that no font has, draw nothing.
     std::vector<CJXQPVT_Word> run(piece.begin(), piece.end());
+    const float shift = kept_.ShiftOf(IndexOf(piece[0]));
     for (CJXQPVT_Word& word : run) {
+      word.x += shift;
       const bool is_drawn = word.code_point != ' ' && !Section::IsLineBreakOrTab(word.code_point);
       if (word.props.char_code != pdf::kNoCharCode || !is_drawn) continue;
       const char32_t shown = word.right_to_left ? MirroredChar(word.code_point) : word.code_point;

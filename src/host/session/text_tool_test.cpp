@@ -906,6 +906,32 @@ TEST_P(GrowingText, RunsToTheLeftAndStaysInTheMiddle) {
   for (const auto& [height, line] : lines) EXPECT_NEAR(line.first + line.second + 6, 394, 3) << height;
 }
 
+// The editor sets names in Latin letters and their quotation marks in another order than this page.
+TEST_P(GrowingText, TypedHebrewLettersStandBesideTheOthers) {
+  test::PdfBuilder pdf;
+  const std::string letters = pdf.AddStream(
+      "", "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <61> <7A> <05D0> endbfrange");
+  const std::string latin = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding";
+  const std::string latin_font = pdf.Add(latin + ">>"),
+                    hebrew_font = pdf.Add(latin + "/ToUnicode " + letters + ">>");
+  pdf.AddPage(
+      "BT /F 10 Tf 100 500 Td (  \") Tj /G 10 Tf (despite.txt\") Tj /F 10 Tf (,\" ) Tj /G 10 Tf "
+      "(scan.txt\") Tj /F 10 Tf ( snq gbt scnulr edkk) Tj ET BT 100 486 Td (   : ok ha eqh gs) Tj ET",
+      "/MediaBox[0 0 400 600]/Resources<</Font<</F " + hebrew_font + "/G " + latin_font + ">>>>");
+  document.emplace(pdf.Build());
+  host.emplace(**document);
+  GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+  host->Click(0, {281.3f, 503});
+  host->Type(u"\u05E9");
+  ASSERT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  const std::vector<ShownGlyph> glyphs = ReopenedPage(*saved).Glyphs();
+  const auto typed = std::ranges::find(glyphs, u'\u05E9', &ShownGlyph::letter);
+  ASSERT_TRUE(typed != glyphs.begin() && typed != glyphs.end());
+  EXPECT_NEAR(typed->at.x - typed[-1].at.x, 5.56, 0.1);
+  EXPECT_NEAR(typed[1].at.x - typed->at.x, 5, 0.1);
+}
+
 TEST_P(GrowingText, TheOnlyValueBehindALabelIsPlacedByTheLinesAroundIt) {
   const struct {
     const char* what;
