@@ -79,7 +79,8 @@ struct AnnotationsOnText::Follower {
   CJXQ_FloatRect last_rect;
 };
 
-AnnotationsOnText::AnnotationsOnText(CJXQPDF_VariableText& text) : text_(text) {}
+AnnotationsOnText::AnnotationsOnText(CJXQPDF_VariableText& text, WordMarks& marks)
+    : text_(text), marks_(marks) {}
 AnnotationsOnText::~AnnotationsOnText() = default;
 
 std::vector<AnnotationsOnText::PlacedWord> AnnotationsOnText::GetWords() const {
@@ -126,7 +127,6 @@ void AnnotationsOnText::Add(const pdf::AnnotPtr& annot, const TurnedBox& box) {
     const auto part = std::ranges::find_if(boxes, covers);
     if (part == boxes.end()) continue;
     is_on_text[static_cast<size_t>(part - boxes.begin())] = true;
-    if (it.GetMark() == 0) it.SetMark(++last_mark_);
     const CJXQ_FloatRect upright = box.FromPage().TransformRect(*part);
     if (follower->words.empty()) {
       follower->before = word->x - upright.left;
@@ -134,7 +134,7 @@ void AnnotationsOnText::Add(const pdf::AnnotPtr& annot, const TurnedBox& box) {
       follower->below = word->y - upright.bottom;
     }
     follower->behind = upright.right - word->x - word->width;
-    follower->words.emplace(it.GetMark(), box.ToPage().Transform({word->x, word->y}));
+    follower->words.emplace(marks_.Of(it), box.ToPage().Transform({word->x, word->y}));
   }
   // What also marks another text can't follow this one alone.
   if (std::ranges::find(is_on_text, false) != is_on_text.end()) return;

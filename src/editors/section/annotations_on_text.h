@@ -9,6 +9,7 @@
 #include "base/function_ref.h"
 #include "base/geometry.h"
 #include "editors/section/turned_box.h"
+#include "editors/section/word_marks.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/edit/text/variable_text.h"
 
@@ -16,7 +17,7 @@ namespace editors {
 
 class AnnotationsOnText {
  public:
-  explicit AnnotationsOnText(CJXQPDF_VariableText& text);
+  AnnotationsOnText(CJXQPDF_VariableText& text, WordMarks& marks);
   ~AnnotationsOnText();
 
   // Remembers on which words the annotation lies. One that others have changed since is looked at anew.
@@ -40,7 +41,7 @@ class AnnotationsOnText {
 
   CJXQPDF_VariableText& text_;
   std::vector<std::unique_ptr<Follower>> followers_;
-  uint32_t last_mark_ = 0;
+  WordMarks& marks_;
 };
 
 }  // namespace editors

@@ -219,4 +219,18 @@ bool StretchDown(CJXQPDF_PathObject& path, const CJXQ_Matrix& to_text, float cut
   return true;
 }
 
+bool IsGroundInRow(const CJXQPDF_PathObject& path, const CJXQPDF_PageObjects& page) {
+  constexpr float kSameHeight = 1, kTouching = 4;
+  const CJXQ_FloatRect& box = path.GetPaintedBox();
+  return (path.IsFilled() || box.Height() > kThickestRule) &&
+         std::ranges::any_of(page.GetObjects(), [&](const auto& other) {
+           if (!other->IsPath() || other.get() == &path) return false;
+           const CJXQ_FloatRect& next = other->GetPaintedBox();
+           return std::abs(next.top - box.top) < kSameHeight &&
+                  std::abs(next.bottom - box.bottom) < kSameHeight &&
+                  (std::abs(next.left - box.right) < kTouching ||
+                   std::abs(next.right - box.left) < kTouching);
+         });
+}
+
 }  // namespace editors

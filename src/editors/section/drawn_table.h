@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "pdf/page/page_objects.h"
 #include "pdf/page/path_edges.h"
 
 namespace editors {
@@ -34,5 +35,9 @@ struct ClippedPath {
 // Moves all points of the path down that lie below `cut`, in the axes of a text. Returns whether there are
 // any.
 bool StretchDown(CJXQPDF_PathObject& path, const CJXQ_Matrix& to_text, float cut, float by);
+
+// Whether another path of the same height goes on beside this one: they are the grounds or frames of cells in
+// a row.
+bool IsGroundInRow(const CJXQPDF_PathObject& path, const CJXQPDF_PageObjects& page);
 
 }  // namespace editors

@@ -109,6 +109,7 @@ void Section::MoveBy(CJXQ_PointF by) {
   editors::MoveRecord(source_section_, *page, by);
   editors::MoveRecord(opened_from_, *page, by);
   if (annotations_on_text_) annotations_on_text_->OnMoved(by);
+  bullets_.OnMoved(by);
   const CJXQ_PointF way = editors::TransformWay(GetTurnedBox().FromPage(), by);
   const auto moved = [way](CJXQ_FloatRect rect) {
     rect.Translate(way.x, way.y);
@@ -305,7 +306,7 @@ bool Section::OnEndKey(pdf::EventFlags keys) {
 
 void Section::SetFocus(bool on) {
   has_focus_ = on;
-  FindAnnotationsOnText();  // without the focus, the frame may be dragged
+  FindCompanions();  // without the focus, the frame may be dragged
   if (on) {
     EndBeforeNeighbours();
     const CJXQ_Edit::CaretLine line = edit_.GetCaretLine();

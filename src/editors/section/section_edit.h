@@ -23,6 +23,7 @@
 #include <string_view>
 #include <vector>
 
+#include "editors/section/drawn_bullets.h"
 #include "editors/section/fwd.h"
 #include "editors/section/object_loan.h"
 #include "editors/section/page_glyphs.h"
@@ -135,7 +136,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // Moves down, after a change of the text, what it would cover, as far as there is room, and back when it
   // has shrunk again. Undo items move the same by themselves.
   void MakeRoomBelow();
-  void TakeAnnotationsAlong();  // to where the words stand now that they lie on
+  void TakeCompanionsAlong();  // annotations and bullets, to where their words stand now
   void RepeatPushes(const editors::Pushes& pushes, bool back);
 
   // ---- Whole text ----
@@ -343,7 +344,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool CoversNeighbour(float old_right);
   void EndBeforeNeighbours();
   bool FillCell(float begin, float end, pdf::TextAlignment alignment);
-  void FindAnnotationsOnText();
+  void FindCompanions();
 
   // ---- section_input.cpp ----
   bool AcceptsText() const;  // a selected box only takes text that replaces a selection
@@ -376,7 +377,9 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   std::optional<Opening> opening_;
   std::shared_ptr<editors::Pushes> pushes_;
   editors::RoomBelow room_below_;
+  editors::WordMarks word_marks_;
   std::unique_ptr<editors::AnnotationsOnText> annotations_on_text_;
+  editors::DrawnBullets bullets_;
   float right_ = 0;                                       // of its longest line, before the latest change
   float free_width_ = std::numeric_limits<float>::max();  // from its left edge to what stands beside it
   bool has_free_lines_ = false;                           // with room behind them, at first

@@ -116,7 +116,7 @@ bool Section::ReplaceMatch(const Place& first, const Place& last, std::u16string
                            CJXQ_Edit_GroupUndoItem* group) {
   const std::optional<CJXQPVT_WordProps> look = editors::PropsBefore(edit_, first);
   if (!look || !fonts_) return false;
-  FindAnnotationsOnText();
+  FindCompanions();
   EndBeforeNeighbours();
   const int requested = RequestedFont(*look);
   CJXQPVT_WordProps props = editors::TypingProps(*look);

@@ -41,22 +41,6 @@ const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> text
   return nullptr;
 }
 
-// Whether another path of the same height goes on beside this one: they are the grounds or frames of cells in
-// a row.
-bool IsGroundInRow(const CJXQPDF_PathObject& path, const CJXQPDF_PageObjects& page) {
-  constexpr float kSameHeight = 1, kTouching = 4;
-  const CJXQ_FloatRect& box = path.GetPaintedBox();
-  return (path.IsFilled() || box.Height() > editors::kThickestRule) &&
-         std::ranges::any_of(page.GetObjects(), [&](const auto& other) {
-           if (!other->IsPath() || other.get() == &path) return false;
-           const CJXQ_FloatRect& next = other->GetPaintedBox();
-           return std::abs(next.top - box.top) < kSameHeight &&
-                  std::abs(next.bottom - box.bottom) < kSameHeight &&
-                  (std::abs(next.left - box.right) < kTouching ||
-                   std::abs(next.right - box.left) < kTouching);
-         });
-}
-
 // Returns the key of the text in whose margin a comment stands, or null.
 const void* TextBeside(const CJXQ_FloatRect& comment, std::span<const Neighbour> texts) {
   constexpr float kMargin = 40;
@@ -104,7 +88,7 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
   for (const auto& object : page.GetObjects()) {
     // Behind the line of a text its cell may have a ground of its own. That grows with the row.
     const bool is_ground = around.objects.contains(object.get());
-    if (is_ground && (!object->IsPath() || !IsGroundInRow(*object->AsPath(), page))) continue;
+    if (is_ground && (!object->IsPath() || !editors::IsGroundInRow(*object->AsPath(), page))) continue;
     CJXQ_FloatRect shown = object->GetPaintedBox();
     if (!object->clip_path.IsNull()) shown.Intersect(object->clip_path.GetClipBox());
     CJXQ_FloatRect head = shown;  // of a ground that may have grown already
@@ -112,7 +96,8 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
     const void* text = TextUnder(head, texts());
     if (is_ground && !text) continue;
     const void* const ground_of = is_ground ? text : nullptr;
-    if (text && object->IsPath() && (is_ground || IsGroundInRow(*object->AsPath(), page))) text = nullptr;
+    if (text && object->IsPath() && (is_ground || editors::IsGroundInRow(*object->AsPath(), page)))
+      text = nullptr;
     neighbours.push_back({.key = object.get(),
                           .on_page = shown,
                           .move = [moved = object.get()](CJXQ_PointF by) { editors::MoveObject(*moved, by); },
@@ -147,31 +132,36 @@ std::vector<Neighbour> Section::GetNeighbours() const {
                                             : editors::TextsAround{};
   for (const CJXQPDF_PageObject* const object : loan_.GetAll()) around.objects.insert(object);
   std::vector<Neighbour> neighbours = editors::NeighboursOn(*page_view_, std::move(around));
-  if (annotations_on_text_) {
-    std::erase_if(neighbours,
-                  [&](const Neighbour& neighbour) { return annotations_on_text_->Has(neighbour.key); });
-  }
+  std::erase_if(neighbours, [&](const Neighbour& neighbour) {
+    return bullets_.Has(neighbour.key) || (annotations_on_text_ && annotations_on_text_->Has(neighbour.key));
+  });
   return neighbours;
 }
 
-// ---- What lies on the text ----
+// ---- What belongs to the text ----
 
-void Section::FindAnnotationsOnText() {
-  const CJXQPDF_AnnotList* const annotations = page_view_ ? page_view_->GetAnnotList() : nullptr;
-  if (!annotations || !GetPDFPage() || GetAnnot() || is_vertical_ || edit_.GetTotalWords() <= 0) return;
+void Section::FindCompanions() {
+  if (!page_view_ || !GetPDFPage() || GetAnnot() || is_vertical_ || edit_.GetTotalWords() <= 0) return;
   const editors::TurnedBox box = GetTurnedBox();
+  bullets_.Find(edit_.GetVariableText(), box, *GetPDFPage(), loan_.GetAll(), word_marks_);
+  const CJXQPDF_AnnotList* const annotations = page_view_->GetAnnotList();
+  if (!annotations) return;
   const Neighbour text{.key = this, .on_page = box.ToPage().TransformRect(GetContentRect()), .move = {}};
   for (const pdf::AnnotPtr& annot : annotations->GetAnnots()) {
     const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
     if (kind == "Popup" || kind == "Widget" || !TextUnder(AnnotGetRectFromDict(*annot), {&text, 1})) continue;
     if (!annotations_on_text_)
-      annotations_on_text_ = std::make_unique<editors::AnnotationsOnText>(edit_.GetVariableText());
+      annotations_on_text_ =
+          std::make_unique<editors::AnnotationsOnText>(edit_.GetVariableText(), word_marks_);
     annotations_on_text_->Add(annot, box);
   }
 }
 
-void Section::TakeAnnotationsAlong() {
-  if (!annotations_on_text_ || !GetPDFPage()) return;
+void Section::TakeCompanionsAlong() {
+  if (!GetPDFPage()) return;
+  if (bullets_.Follow(edit_.GetVariableText(), GetTurnedBox(), *GetPDFPage(), word_marks_))
+    RepaintPageArea(page_view_, {}, 0);
+  if (!annotations_on_text_) return;
   annotations_on_text_->Follow(GetTurnedBox(),
                                [&](CJXQPDF_Annot& annot) { TellAnnotationMoved(*page_view_, annot); });
 }
@@ -237,7 +227,7 @@ bool Section::CoversNeighbour(float old_right) {
 }
 
 void Section::MakeRoomBelow() {
-  TakeAnnotationsAlong();
+  TakeCompanionsAlong();
   const CJXQPDF_Page* const page = GetPDFPage();
   if (!page || GetAnnot() || IsComposing() || !pushes_) return;
   const float old_right = std::exchange(right_, GetContentRect().right);
@@ -265,7 +255,7 @@ bool Section::MakeRoomFor(float growth) {
 }
 
 void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
-  TakeAnnotationsAlong();
+  TakeCompanionsAlong();
   room_below_.growth = GetOutgrowth();
   if (!pushes.empty() && GetPDFPage()) room_below_.Repeat(GetNeighbours(), pushes, back);
 }

@@ -211,7 +211,7 @@ void TextEditor::FinishChange(TextHandle& handle, const CJXQ_FloatRect& area, fl
                               std::unique_ptr<IJXQPDF_EditUndoRedo> item, Kind kind, bool bind_to_table,
                               Undoable undoable) {
   handle.section->NotifyChanged();
-  handle.section->TakeAnnotationsAlong();
+  handle.section->TakeCompanionsAlong();
   handle.section->EndPushes();
   if (undoable == Undoable::No) handle.section->ForgetUndoneChanges();
   if (undoable == Undoable::Yes) {

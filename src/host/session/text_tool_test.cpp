@@ -590,6 +590,36 @@ TEST_P(GrowingText, WordsTakeTheirLinksAndMarksAlong) {
   EXPECT_EQ(places("QuadPoints"), quads);
 }
 
+// The lines are one text, or one each.
+TEST_P(GrowingText, DrawnBulletsStayBesideTheirLines) {
+  for (const int distance : {14, 40}) {
+    SCOPED_TRACE(distance);
+    host.reset();
+    const std::string second = std::to_string(500 - distance);
+    Open("50 501 5 5 re f 50 " + std::to_string(501 - distance) +
+         " 5 5 re f BT /F 10 Tf 65 500 Td (Over the hills and far away) Tj ET BT /F 10 Tf 65 " + second +
+         " Td (Zebus graze in the sun) Tj ET");
+    const auto height_of_bullet = [&](size_t index) {
+      EXPECT_TRUE(host->Save(file));
+      const test::TestDocument saved(test::ReadFile(file));
+      const ReopenedPage page(*saved);
+      std::vector<float> heights;
+      for (const auto& object : page.page.GetObjects())
+        if (object->IsPath()) heights.push_back(object->GetPaintedBox().bottom);
+      std::ranges::sort(heights, std::greater());
+      return index < heights.size() ? heights[index] : 0;
+    };
+    host->Click(0, {100, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nwhere it is warm\nand dry\nall year");
+    EXPECT_LT(HeightOf(u'Z'), 480);
+    EXPECT_NEAR(height_of_bullet(0), 501, 0.1);
+    EXPECT_NEAR(height_of_bullet(1) - HeightOf(u'Z'), 1, 0.1);
+    while (host->Undo()) continue;
+    EXPECT_NEAR(height_of_bullet(1), 501 - distance, 0.01);
+  }
+}
+
 TEST_P(GrowingText, TurnsWithItsLinks) {
   Open("BT /F 12 Tf 150 400 Td (Over the Kilns) Tj ET", "/Annots[<</Subtype/Link/Rect[199.3 397 226 410]>>]");
   const auto link = [&] {

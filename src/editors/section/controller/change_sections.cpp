@@ -18,7 +18,7 @@ std::vector<CJXQPDF_PageSectionEdit*> ChangeSections(
     const bool was_shown_by_page = section->IsShownByPage();
     controller.RemoveGeneratedObjects(page, section);
     change(*section);
-    section->TakeAnnotationsAlong();
+    section->TakeCompanionsAlong();
     section->EndPushes();
     section->StoreChanges(CJXQPDF_PageSectionEdit::ChangedBy::UndoItem);
     if (!section->GetAnnot()) controller.UpdatePageEditFlag(page);

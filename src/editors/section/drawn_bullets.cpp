@@ -1,0 +1,135 @@
+#include "editors/section/drawn_bullets.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "editors/section/drawn_table.h"
+#include "editors/section/moving.h"
+#include "editors/section/word_order.h"
+#include "pdf/page/path_object.h"
+
+namespace editors {
+namespace {
+
+struct LineOfText {
+  CJXQPVT_WordPlace place;  // its head
+  std::vector<uint32_t> marks;
+  float font_size = 0;  // the largest
+  CJXQ_PointF begin;    // of its baseline, where it is read from
+  bool runs_to_left = false;
+};
+
+std::vector<LineOfText> LinesOf(CJXQPDF_VariableText& text, WordMarks& marks) {
+  std::vector<LineOfText> lines;
+  std::vector<CJXQPVT_Word> words;
+  std::optional<CJXQPVT_Line> line;
+  const auto end_line = [&] {
+    if (words.empty()) return;
+    LineOfText& ended = lines.back();
+    ended.runs_to_left = RunsToTheLeft(words);
+    ended.begin = {ended.runs_to_left ? line->x + line->width : line->x, line->y};
+    words.clear();
+  };
+  for (auto it = text.GetIterator(); it.NextWord();) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (!word || word->character == u' ') continue;
+    if (words.empty() || word->place.section != lines.back().place.section ||
+        word->place.line != lines.back().place.line) {
+      end_line();
+      line = it.GetLine();
+      if (!line) continue;
+      lines.emplace_back().place = line->line_place;
+    }
+    words.push_back(*word);
+    lines.back().marks.push_back(marks.Of(it));
+    lines.back().font_size = std::max(lines.back().font_size, word->font_size);
+  }
+  end_line();
+  return lines;
+}
+
+// Discs, squares, ticks and small pictures. The number of an item may stand on them.
+bool IsBulletOf(const LineOfText& line, const CJXQ_FloatRect& shape) {
+  constexpr float kSmallest = 0.15f, kLargest = 1.5f, kFarthest = 3, kWithin = 0.5f;  // in font sizes
+  constexpr float kLongest = 2;                       // for its other side; rules and dashes are longer
+  constexpr float kMiddle = 0.3f, kOffMiddle = 0.4f;  // above the baseline, in font sizes
+  const float size = line.font_size, shorter = std::min(shape.Width(), shape.Height()),
+              longer = std::max(shape.Width(), shape.Height());
+  if (shorter < kSmallest * size || longer > kLargest * size || longer > kLongest * shorter) return false;
+  const CJXQ_PointF centre = shape.Center();
+  const float before = line.runs_to_left ? centre.x - line.begin.x : line.begin.x - centre.x;
+  return std::abs(centre.y - line.begin.y - kMiddle * size) < kOffMiddle * size && before > -kWithin * size &&
+         before < kFarthest * size;
+}
+
+bool IsSamePlace(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  constexpr float kRounding = 0.01f;
+  return std::abs(a.left - b.left) < kRounding && std::abs(a.bottom - b.bottom) < kRounding;
+}
+
+}  // namespace
+
+void DrawnBullets::Find(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page,
+                        std::span<CJXQPDF_PageObject* const> own, WordMarks& marks) {
+  std::erase_if(bullets_, [&](const Bullet& bullet) {
+    return !page.GetObjectIndex(bullet.object) ||
+           !IsSamePlace(bullet.object->GetPaintedBox(), bullet.last_box);
+  });
+  const std::vector<LineOfText> lines = LinesOf(text, marks);
+  for (const auto& object : page.GetObjects()) {
+    if (object->IsText() || Has(object.get()) || std::ranges::find(own, object.get()) != own.end()) continue;
+    CJXQ_FloatRect shown = object->GetPaintedBox();
+    if (!object->clip_path.IsNull()) shown.Intersect(object->clip_path.GetClipBox());
+    const CJXQ_FloatRect shape = box.FromPage().TransformRect(shown);
+    const auto line =
+        std::ranges::find_if(lines, [&](const LineOfText& other) { return IsBulletOf(other, shape); });
+    if (line == lines.end() || (object->IsPath() && IsGroundInRow(*object->AsPath(), page))) continue;
+    bullets_.push_back({.object = object.get(),
+                        .words = {line->marks.begin(), line->marks.end()},
+                        .begins_paragraph = line->place.line == 0,
+                        .line = box.ToPage().Transform(line->begin),
+                        .last_box = object->GetPaintedBox()});
+  }
+}
+
+bool DrawnBullets::Has(const void* object) const {
+  return std::ranges::any_of(bullets_, [&](const Bullet& bullet) { return bullet.object == object; });
+}
+
+bool DrawnBullets::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page,
+                          WordMarks& marks) {
+  if (bullets_.empty()) return false;
+  bool has_moved = false;
+  const std::vector<LineOfText> lines = LinesOf(text, marks);
+  for (Bullet& bullet : bullets_) {
+    const auto has_its_words = [&](const LineOfText& line) {
+      return std::ranges::any_of(line.marks, [&](uint32_t mark) { return bullet.words.contains(mark); });
+    };
+    auto line = std::ranges::find_if(lines, has_its_words);
+    if (line == lines.end() || !page.GetObjectIndex(bullet.object)) continue;  // deleted
+    // What was typed before its first word may have sent that to the next line.
+    if (bullet.begins_paragraph) line -= std::min<ptrdiff_t>(line->place.line, line - lines.begin());
+    constexpr float kSamePlace = 0.3f;  // places of lines are rounded when their text is set
+    constexpr float kSteps = 64;        // of a unit: such sums are exact
+    CJXQ_PointF way = box.ToPage().Transform(line->begin) - bullet.line;
+    if (std::abs(way.x) < kSamePlace && std::abs(way.y) < kSamePlace) way = {};
+    way = {std::round(way.x * kSteps) / kSteps, std::round(way.y * kSteps) / kSteps};
+    const CJXQ_PointF more = way - bullet.way;
+    if (more.x == 0 && more.y == 0) continue;
+    MoveObject(*bullet.object, more);
+    bullet.way = way;
+    bullet.last_box = bullet.object->GetPaintedBox();
+    has_moved = true;
+  }
+  return has_moved;
+}
+
+void DrawnBullets::OnMoved(CJXQ_PointF by) {
+  for (Bullet& bullet : bullets_) {
+    bullet.line = bullet.line + by;
+    bullet.last_box.Translate(by.x, by.y);
+  }
+}
+
+}  // namespace editors
