@@ -61,19 +61,12 @@ class ObjectLoan::DrawingOrder {
 
   Objects Lend(std::span<CJXQPDF_PageObject* const> objects) {
     Update();
-    std::unordered_map<const CJXQPDF_PageObject*, std::unique_ptr<CJXQPDF_PageObject>> taken;
-    for (const CJXQPDF_PageObject* const object : objects) taken.emplace(object, nullptr);
-    size_t index = 0;
+    const std::unordered_set<const CJXQPDF_PageObject*> sought(objects.begin(), objects.end());
     for (Entry& entry : entries_) {
-      if (entry.state != State::Shown) continue;
-      const auto found = taken.find(entry.object);
-      if (found != taken.end()) {
-        found->second = page_->RemoveObject(index);
-        entry.state = State::Lent;
-      } else {
-        ++index;
-      }
+      if (entry.state == State::Shown && sought.contains(entry.object)) entry.state = State::Lent;
     }
+    std::unordered_map<const CJXQPDF_PageObject*, std::unique_ptr<CJXQPDF_PageObject>> taken;
+    for (auto& object : page_->RemoveObjects(sought)) taken.emplace(object.get(), std::move(object));
     Objects lent;
     for (const CJXQPDF_PageObject* const object : objects) {
       if (auto& found = taken[object]) lent.push_back(std::move(found));

@@ -1,6 +1,7 @@
 #include "pdf/page/page_objects.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "pdf/core/objects/document.h"
@@ -96,4 +97,15 @@ std::unique_ptr<CJXQPDF_PageObject> CJXQPDF_PageObjects::RemoveObject(size_t ind
   objects_.erase(objects_.begin() + static_cast<std::ptrdiff_t>(index));
   UnregisterObject(object.get());
   return object;
+}
+
+CJXQPDF_PageObjects::ObjectList CJXQPDF_PageObjects::RemoveObjects(
+    const std::unordered_set<const CJXQPDF_PageObject*>& objects) {
+  ForgetPlaces();
+  const auto removed = std::stable_partition(
+      objects_.begin(), objects_.end(), [&](const auto& object) { return !objects.contains(object.get()); });
+  ObjectList result(std::make_move_iterator(removed), std::make_move_iterator(objects_.end()));
+  objects_.erase(removed, objects_.end());
+  for (const auto& object : result) UnregisterObject(object.get());
+  return result;
 }

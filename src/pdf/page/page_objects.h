@@ -91,6 +91,8 @@ class CJXQPDF_PageObjects {
   CJXQPDF_PageObject& InsertObject(std::size_t index, std::unique_ptr<CJXQPDF_PageObject> object);
   // Returns null beyond the end.
   std::unique_ptr<CJXQPDF_PageObject> RemoveObject(std::size_t index);
+  // Returns those that were on the list, in its order.
+  ObjectList RemoveObjects(const std::unordered_set<const CJXQPDF_PageObject*>& objects);
 
   // The index names objects of the list that are shown, but left out when the content is written again. An
   // object that is removed leaves the index too.

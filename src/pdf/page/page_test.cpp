@@ -95,6 +95,11 @@ TEST(Page, FindsItsObjectsAfterManySearchesAndChanges) {
   expect_places();
   page->AppendObject(page->RemoveObject(0));
   expect_places();
+  CJXQPDF_PageObject *const third = page->GetObjectAtIndex(2), *const last = page->GetObjectAtIndex(49);
+  const auto several = page->RemoveObjects({last, third});
+  ASSERT_EQ(several.size(), 2);
+  EXPECT_EQ(several[0].get(), third);
+  expect_places();
 }
 
 TEST(PageObject, AChangedCopyLeavesItsSourceAlone) {
