@@ -32,6 +32,7 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
 
   // What tests have found out about the element. All is forgotten when its range changes.
   struct Findings {
+    bool path_flag = false;
     std::optional<PieceKind> piece_kind;
     std::optional<bool> only_rounds_corners;
     uint8_t rounded_corner = 0;  // 1 to 4
@@ -86,6 +87,9 @@ class CJXQDFLR_PathElement final : public CJXQDFLR_ContentElement {
     OnlyRoundsCorners();  // also finds the corner
     return findings_.rounded_corner;
   }
+  // Whether a table has taken it for one of its rules.
+  bool GetPathFlag() const { return findings_.path_flag; }
+  void SetPathFlag(bool flag) { findings_.path_flag = flag; }
   std::optional<PieceKind> GetPieceKind() const { return findings_.piece_kind; }
   void SetPieceKind(PieceKind kind) const { findings_.piece_kind = kind; }
   Findings& findings() const { return findings_; }

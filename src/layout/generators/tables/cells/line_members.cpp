@@ -79,6 +79,9 @@ class LineRefiner {
 
   ElementList TakeHandedBack(ElementList& rulings) {
     std::erase_if(rulings, [&](const auto* element) { return known_.contains(element); });
+    for (CJXQDFLR_ContentElement* const element : handed_back_) {
+      if (CJXQDFLR_PathElement* const path = AsPathElement(element)) path->SetPathFlag(false);
+    }
     return std::move(handed_back_);
   }
 

@@ -84,6 +84,7 @@ class RulingCollector {
   bool Accept(CJXQDFLR_ContentElement& element, std::span<const GridLine> lines) {
     rulings_.push_back(&element);
     for (const GridLine& line : lines) File(element, line);
+    if (CJXQDFLR_PathElement* const path = AsPathElement(&element)) path->SetPathFlag(true);
     return true;
   }
 

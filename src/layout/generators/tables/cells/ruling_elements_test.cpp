@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "layout/elements/element_access.h"
+#include "layout/elements/path_element.h"
 #include "layout/generators/tables/grid/drawn_segments.h"
 #include "layout/generators/tables/grid/ruling_positions.h"
 #include "testing/test_table.h"
@@ -62,6 +64,8 @@ TEST(RulingElements, AreThoseThatDrawALine) {
       EXPECT_THAT(region.elements, ElementsAre(extra));
     }
     EXPECT_EQ(rulings.size() + region.elements.size(), 7u);
+    const CJXQDFLR_PathElement* const path = AsPathElement(extra);
+    EXPECT_EQ(path && path->GetPathFlag(), c.is_ruling);
   }
 }
 

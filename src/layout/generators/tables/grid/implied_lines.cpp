@@ -68,6 +68,12 @@ bool AreCells(const BoxGrid& texts, const CJXQDFLR_Rect& left, const CJXQDFLR_Re
   return holds_text(left) && holds_text(right);
 }
 
+// Whether another column line goes on where this one ends. Word processors draw one for each row.
+bool GoesOn(const BoxGrid& lines, const CJXQDFLR_Rect& line, bool upwards) {
+  const float x = line.Center().x, beyond = upwards ? line.top + kTouching : line.bottom - 2 * kTouching;
+  return !lines.Meeting({x - kTouching, x + kTouching, beyond, beyond + kTouching}).empty();
+}
+
 // Two such cells that meet where a column line ends: what they take beyond its end.
 std::optional<CJXQDFLR_FloatRange> FindCellsBeyond(const BoxGrid& fills, const BoxGrid& texts,
                                                    const CJXQDFLR_Rect& line, bool upwards) {
@@ -98,11 +104,13 @@ std::optional<CJXQDFLR_FloatRange> FindCellsBeyond(const BoxGrid& fills, const B
 void ContinueColumnsBetweenFills(TableRegion& region) {
   const Drawing drawing = ReadDrawing(region);
   if (drawing.fills.size() < 2) return;
-  const BoxGrid fills(drawing.fills), texts(drawing.texts);
+  const BoxGrid fills(drawing.fills), texts(drawing.texts), lines(drawing.lines[Axis::Y]);
   for (const CJXQDFLR_Rect& line : drawing.lines[Axis::Y]) {
     for (const bool upwards : {false, true}) {
       CJXQDFLR_Rect last = line;
-      while (const std::optional<CJXQDFLR_FloatRange> rows = FindCellsBeyond(fills, texts, last, upwards)) {
+      while (!GoesOn(lines, last, upwards)) {
+        const std::optional<CJXQDFLR_FloatRange> rows = FindCellsBeyond(fills, texts, last, upwards);
+        if (!rows) break;
         last = {line.left, line.right, rows->lo, rows->hi};
         DrawLine(region, last);
       }
