@@ -379,7 +379,8 @@ class PageCuts {
             std::ranges::min(first, {}, &LineBlock::number)->number ||
         std::min(CountLines(first), CountLines(rest)) < kFewestLines)
       return false;
-    if (cuts.from != base::Side::Top) return PartsColumnsOfLines(cuts);
+    if (cuts.from != base::Side::Top)  // a box that stands above the text is read where it was painted
+      return ShareRow(BoxOf(first), BoxOf(rest)) && PartsColumnsOfLines(cuts);
     return cuts.gap > kLeastGap * rest[0]->pieces[0].FontSize() && ShareWidth(BoxOf(first), BoxOf(rest));
   }
 
