@@ -147,6 +147,7 @@ struct CJXQDFLR_TextBlockProcessorState : CJXQDFLR_ElementAggregateProcessorStat
   };
   template <class Test>
   int NextWhere(Answer answer, int from, Test test) const;
+  static constexpr int kUnknown = -1;  // what is remembered at first
   int& Remembered(Answer answer, int line) const;
   // Nobody asks about ranges that leave their segment.
   int EndOfQuestions(int first) const {

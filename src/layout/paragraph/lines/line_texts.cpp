@@ -284,6 +284,19 @@ bool LooksLikePersonNames(std::u16string_view text, Edition edition) {
          });
 }
 
+// ---- Where lines end
+
+bool BreaksAnywhere(std::u16string_view text) {
+  const base::Script script = GetUnicodeScript(text.front());
+  return IsCjkScript(script) && script != base::Script::Hangul;
+}
+
+bool EndWithSameName(std::u16string_view text, std::u16string_view next) {
+  const auto last_word = [](std::u16string_view line) { return line.substr(line.rfind(u' ') + 1); };
+  const std::u16string_view word = last_word(text);
+  return !word.empty() && GetCharClass(word.front()) == CharClass::UpperLetter && word == last_word(next);
+}
+
 // ---- How it begins
 
 bool HasCoverFieldLabel(std::u16string_view text, Edition edition) {

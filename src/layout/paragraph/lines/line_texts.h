@@ -43,6 +43,14 @@ bool LooksLikeUrl(std::u16string_view text);
 // Returns whether it consists of short words, of which one begins with a Chinese surname.
 bool LooksLikePersonNames(std::u16string_view text, Edition edition);
 
+// ---- Where lines end
+
+// Returns whether a line may end anywhere in it, as in ideographs and kana. It must not be empty.
+bool BreaksAnywhere(std::u16string_view text);
+// Returns whether both end with the same name, as "29a Totals" and "b Totals". Small words such as "to" may
+// end two lines of a text.
+bool EndWithSameName(std::u16string_view text, std::u16string_view next);
+
 // ---- How it begins
 
 bool HasCoverFieldLabel(std::u16string_view text, Edition edition);  // "作者" and the like, near the start
