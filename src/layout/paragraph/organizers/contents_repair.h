@@ -9,9 +9,4 @@ namespace layout {
 // entry, a title with a short last line.
 void RepairContentsLines(CJXQDFLR_TextBlockProcessorState& block, RecordTable& records);
 
-// Both make paragraphs of records that hold a single item: of those without a neighbour of their type; and,
-// when the others have been joined, of all.
-void DemoteLoneEntries(CJXQDFLR_TextBlockProcessorState& block, RecordTable& records);
-void DemoteSingleItemRecords(CJXQDFLR_TextBlockProcessorState& block, RecordTable& records);
-
 }  // namespace layout

@@ -7,6 +7,7 @@
 #include "layout/framework/characters/text_checks.h"
 #include "layout/paragraph/lines/line_labels.h"
 #include "layout/paragraph/organizers/contents_repair.h"
+#include "layout/paragraph/organizers/single_items.h"
 
 namespace layout {
 namespace {

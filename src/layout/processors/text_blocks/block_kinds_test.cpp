@@ -111,6 +111,14 @@ TEST_P(BlockKindsTest, TellsListsFromText) {
         "   \u2022 The only item, which is as long as the text", "     above it.",
         "More text follows, as long as the text that comes", "before the item."},
        "P:2 L(LI:2) P:2"},
+      {"a short item behind a bullet",
+       {"Some text that comes before the item, and goes on in", "the next line.", "   \u2022 No",
+        "More text follows, as long as the text that comes", "before the item."},
+       "P:2 L(LI:1) P:2"},
+      {"a numbered title above items that are set in",
+       {"2. What all of the members need", "Bring all these with you when the club meets at the",
+        "harbour in the evening.", "   1. A rope.", "   2. A lamp.", "   3. A blanket."},
+       "P:1 P:2 L(LI:1 LI:1 LI:1)"},
       {"an item whose text goes on with a number",
        {"\u2022 Who wants to stay in the hut books at least", "  4 full days, and brings his own bread.",
         "\u2022 The keys hang beside the door of the shed."},
@@ -472,6 +480,14 @@ TEST_P(BlockKindsTest, ItemsAreCountedAcrossOtherText) {
         10;
   }
   EXPECT_EQ(KindsOf(block), "L(LI:1) P:2 L(LI:1) P:2");
+}
+
+TEST_P(BlockKindsTest, ItemsOfAListMayDifferInWeight) {
+  TestBlock block(GetParam());
+  float y = block.Type({"1. All boats must be back before the night"}, {.x = 50, .y = 700});
+  y = block.Type({"Some text stands between the items, and is as long", "as they are."}, {.x = 50, .y = y});
+  block.Type({"2. Close the gate.", "3. Bring me the keys."}, {.x = 50, .y = y, .font = "Courier-Bold"});
+  EXPECT_EQ(KindsOf(block), "L(LI:1) P:2 L(LI:1 LI:1)");
 }
 
 TEST_P(BlockKindsTest, ShortItemsBelongToTheListAbove) {
