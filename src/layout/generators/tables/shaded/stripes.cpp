@@ -90,12 +90,23 @@ std::vector<Ground> FindShadedRows(std::span<const Ground> grounds) {
   return rows;
 }
 
+float MiddleOf(const CJXQDFLR_Rect& text) { return text.Vertical().Center(); }
+
+// From the bottom up by their middles: a table has thousands of rows, and each looks for its texts.
 std::vector<CJXQDFLR_Rect> TextsOf(ElementSpan elements) {
   std::vector<CJXQDFLR_Rect> texts;
   for (const CJXQDFLR_ContentElement* element : elements) {
-    if (element->IsText()) texts.push_back(BoxOf(*element));
+    if (element->IsText() && !std::isnan(MiddleOf(BoxOf(*element)))) texts.push_back(BoxOf(*element));
   }
+  std::ranges::stable_sort(texts, {}, MiddleOf);
   return texts;
+}
+
+std::span<const CJXQDFLR_Rect> TextsBetween(std::span<const CJXQDFLR_Rect> texts,
+                                            const CJXQDFLR_FloatRange& rows) {
+  if (!rows.IsValid()) return {};
+  return {std::ranges::lower_bound(texts, rows.lo, {}, MiddleOf),
+          std::ranges::upper_bound(texts, rows.hi, {}, MiddleOf)};
 }
 
 // What stands in a row, with the words of each text joined, and how high it reaches.
@@ -109,8 +120,8 @@ Row ReadRow(std::span<const CJXQDFLR_Rect> texts, const CJXQDFLR_FloatRange& sid
   Row row;
   float height = 0;
   const auto read = [&](const CJXQDFLR_FloatRange& within) {
-    for (const CJXQDFLR_Rect& text : texts) {
-      if (!within.ContainsValue(text.Vertical().Center()) || !text.Horizontal().Intersects(sides)) continue;
+    for (const CJXQDFLR_Rect& text : TextsBetween(texts, within)) {
+      if (!within.ContainsValue(MiddleOf(text)) || !text.Horizontal().Intersects(sides)) continue;
       row.columns.InsertRange(text.Horizontal());
       row.extent.Union(text.Vertical());
       height = std::max(height, text.Height());
@@ -149,8 +160,8 @@ bool PartsGroups(const CJXQDFLR_Rect& upper, const CJXQDFLR_Rect& lower,
   if (titles < 1) return false;
   const CJXQDFLR_FloatRange sides = upper.Horizontal(), between{lower.top, upper.bottom};
   CJXQDFLR_RangeList rows;
-  for (const CJXQDFLR_Rect& text : texts) {
-    if (between.ContainsValue(text.Vertical().Center()) && text.Horizontal().Intersects(sides))
+  for (const CJXQDFLR_Rect& text : TextsBetween(texts, between)) {
+    if (between.ContainsValue(MiddleOf(text)) && text.Horizontal().Intersects(sides))
       rows.InsertRange(text.Vertical());
   }
   if (rows.IsEmpty()) return false;

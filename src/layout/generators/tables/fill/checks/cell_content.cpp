@@ -20,6 +20,23 @@ CJXQDFLR_RangeList CellContent::ColumnsIn(const CJXQDFLR_Rect& cell) {
   return std::move(metrics.extents[Axis::X]);
 }
 
+BoxGrid CellContent::Boxes() const {
+  std::vector<CJXQDFLR_Rect> boxes;
+  boxes.reserve(entries_.size());
+  for (const RowContent::Entry& entry : entries_) {
+    const CJXQDFLR_TextElement* const text = AsTextElement(entry.element);
+    boxes.push_back(text ? lines_.probe().BoxAround(*text) : ContentBoxOf(lines_, *entry.element));
+  }
+  return BoxGrid(boxes);
+}
+
+CellContent CellContent::Only(std::span<const int> boxes) const {
+  CellContent content(lines_);
+  for (const int box : boxes) content.entries_.push_back(entries_[box]);
+  content.widths_ = widths_;
+  return content;
+}
+
 std::optional<float> CellContent::CharacterWidth() const {
   if (widths_.empty()) return lines_.region_pixel();
   constexpr int64_t kMost = std::numeric_limits<int>::max();

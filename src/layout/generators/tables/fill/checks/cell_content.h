@@ -4,6 +4,7 @@
 
 #include <unordered_map>
 
+#include "layout/basics/box_grid.h"
 #include "layout/basics/typical_size.h"
 #include "layout/generators/tables/fill/area.h"
 
@@ -17,10 +18,16 @@ class CellContent {
 
   // Returns what lies in the box, from left to right. Its characters count from now on.
   CJXQDFLR_RangeList ColumnsIn(const CJXQDFLR_Rect& cell);
+  // Returns the boxes in which ColumnsIn would find something.
+  BoxGrid Boxes() const;
+  // Returns a copy with only the content in these of the boxes; what was measured before still counts.
+  CellContent Only(std::span<const int> boxes) const;
   // A pixel where there are none. Nothing when they have no size.
   std::optional<float> CharacterWidth() const;
 
  private:
+  explicit CellContent(const CJXQDFLR_BorderInfoData& lines) : lines_(lines) {}
+
   const CJXQDFLR_BorderInfoData& lines_;
   std::vector<RowContent::Entry> entries_;
   // How often each width occurs. There are few, however long the text is; an element counts once in each row
@@ -41,6 +48,7 @@ class PartColumns {
   const Area& part_;
   CellContent content_;
   std::optional<CJXQDFLR_RangeList> columns_;  // unless the part sticks out of the picture
+  mutable std::optional<BoxGrid> boxes_;       // of the content, once it was compared with a cell
 };
 
 }  // namespace layout

@@ -43,7 +43,8 @@ bool PartColumns::EndIn(const Area& cell) const {
   if (HasRuleInsideRect(cell.lines(), cell.box(), /*only_long=*/true)) return false;
   const std::optional<CJXQDFLR_Rect> inside = cell.PageBox();
   if (!columns_ || !inside) return false;
-  CellContent content = content_;
+  if (!boxes_) boxes_ = content_.Boxes();
+  CellContent content = content_.Only(boxes_->Meeting(*inside));
   const CJXQDFLR_RangeList columns = content.ColumnsIn(*inside);
   if (columns.IsEmpty()) return HasColumnChangeAroundEmptyCell(part_, cell) || cell.Height() > kLow;
   const std::optional<float> character = content.CharacterWidth();

@@ -39,6 +39,8 @@ class TextMetricsProbe {
   // The same for what they cover along an axis.
   void CollectExtents(const CJXQDFLR_TextElement& text, const std::optional<CJXQDFLR_Rect>& cell, Axis axis,
                       CJXQDFLR_RangeList& extents) const;
+  // Returns the box around all that could be collected.
+  CJXQDFLR_Rect BoxAround(const CJXQDFLR_TextElement& text) const { return MeasureOnce(text).box; }
 
  private:
   struct Character {
