@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <new>
+#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -114,7 +115,9 @@ class FormsOfOtherPages {
 class FormUpdates {
  public:
   FormUpdates(CJXQPDF_Document& document, const CJXQPDF_PageObjects& owner)
-      : document_(document), owner_(owner), session_(document) {}
+      : document_(document), owner_(owner), session_(document), outer_session_(document) {
+    outer_session_.SkipInnerForms();
+  }
 
   bool AddChangedFormsOf(const CJXQPDF_PageObjects& owner) {
     for (const auto& object : owner.GetObjects()) {
@@ -207,20 +210,52 @@ class FormUpdates {
     return std::hash<std::string_view>{}(reader.GetText());
   }
 
+  // A stream, and what its objects are where the form is shown that was looked at last. Most others inherit
+  // the same from there.
+  struct Stored {
+    size_t data;
+    const CJXQPDF_Dictionary *resources = nullptr, *page_resources = nullptr;
+    CJXQPDF_GraphicStates inherited = {};
+    std::optional<size_t> outer = {}, all = {};  // without the content of the forms within, and with it
+  };
+
   // Editors do not say what they have changed, so the stream is parsed once more to see. It may also have
   // been written from other objects, while an undo item kept these.
   bool HasChanged(CJXQPDF_FormObject& shown) {
     CJXQPDF_Form& form = *shown.form;
-    const size_t data = FingerprintOf(*form.GetFormStream());
-    if (!form.stored_fingerprint) {
-      CJXQPDF_Form stored(form.GetDocument(), form.GetFormStream(),
-                          {.page = form.GetPageResources(), .parent = form.GetResources()});
-      stored.ParseContent({.parent_states = &form.GetInheritedStates(), .session = &session_});
-      form.stored_fingerprint = FingerprintOf(stored) ^ data;
-    }
     const size_t objects = FingerprintOf(form);
     uses_[form.GetFormStream()].Set(shown, objects);
-    return (objects ^ data) != form.stored_fingerprint;
+    Stored& stored = FindStored(form);
+    if (!form.stored_fingerprint) {
+      // Forms within count only by their size, and for a few clips. Who parsed them here would parse the
+      // innermost ones once for each form around them.
+      if (!stored.outer) stored.outer = ParseStored(form, outer_session_);
+      if (stored.outer != objects && !stored.all) stored.all = ParseStored(form, session_);
+      form.stored_fingerprint = (stored.outer == objects ? *stored.outer : *stored.all) ^ stored.data;
+    }
+    return (objects ^ stored.data) != form.stored_fingerprint;
+  }
+
+  Stored& FindStored(const CJXQPDF_Form& form) {
+    const CJXQPDF_Stream& stream = *form.GetFormStream();
+    auto known = stored_.find(&stream);
+    if (known == stored_.end()) known = stored_.emplace(&stream, Stored{.data = FingerprintOf(stream)}).first;
+    Stored& stored = known->second;
+    const auto records_of = [](const CJXQPDF_GraphicStates& states) {
+      return std::tie(states.clip_path, states.stroke_style, states.color_state, states.text_state,
+                      states.general_state);
+    };
+    if (stored.resources != form.GetResources() || stored.page_resources != form.GetPageResources() ||
+        records_of(stored.inherited) != records_of(form.GetInheritedStates()))
+      stored = {stored.data, form.GetResources(), form.GetPageResources(), form.GetInheritedStates()};
+    return stored;
+  }
+
+  size_t ParseStored(const CJXQPDF_Form& form, pdf::ContentSession& session) {
+    CJXQPDF_Form stored(form.GetDocument(), form.GetFormStream(),
+                        {.page = form.GetPageResources(), .parent = form.GetResources()});
+    stored.ParseContent({.parent_states = &form.GetInheritedStates(), .session = &session});
+    return FingerprintOf(stored);
   }
 
   // Gives a changed form a stream of its own if the present one is also shown elsewhere with other objects.
@@ -244,7 +279,8 @@ class FormUpdates {
   std::optional<FormsOfOtherPages> of_other_pages_;
   std::unordered_map<const CJXQPDF_Stream*, Uses> uses_;
   std::map<std::pair<const CJXQPDF_Stream*, size_t>, CJXQPDF_Stream*> copies_;  // by what they will show
-  pdf::ContentSession session_;
+  std::unordered_map<const CJXQPDF_Stream*, Stored> stored_;
+  pdf::ContentSession session_, outer_session_;
   base::WorkBudget compared_text_{3 * base::limits::kContentBytesPerPage};  // a form is described thrice
   std::vector<Update> updates_;
 };

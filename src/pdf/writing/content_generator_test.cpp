@@ -204,6 +204,21 @@ TEST(ContentGenerator, AFormIsWrittenOnlyForUsesWhoseObjectsHaveChanged) {
   EXPECT_TRUE(Shows(Render(*page), {105, 5, 0x808080}));
 }
 
+// The same stream is described otherwise where it inherits the state that it sets, and the clips of a form
+// within it depend on what that shows.
+TEST(ContentGenerator, AFormThatNobodyHasChangedStaysAsItIs) {
+  test::PdfBuilder pdf;
+  const std::string inner = pdf.AddStream("/Subtype/Form/BBox[0 0 50 50]", "10 10 5 5 re f");
+  const std::string data = "/G gs 0 0 5 5 re f 5 5 60 60 re W n 8 8 50 50 re W n /Inner Do";
+  const std::string outer = pdf.AddStream("/Subtype/Form/BBox[0 0 99 99]", data);
+  const TestContent page(
+      "/G gs /X Do /H gs /X Do",
+      "/ExtGState<</G<</ca .5>>/H<</ca .9>>>>/XObject<</X " + outer + "/Inner " + inner + ">>", pdf);
+  ASSERT_TRUE(Generator(&*page).GenerateContent());
+  EXPECT_EQ(DataOf(page.Form(0).GetSourceStream()), data);
+  EXPECT_EQ(DataOf(page.Form(1).GetSourceStream()), data);
+}
+
 // As undo brings them back.
 TEST(ContentGenerator, AFormIsWrittenAgainForObjectsThatReturn) {
   test::PdfBuilder pdf;

@@ -40,7 +40,7 @@ std::nullopt_t ContentSession::RefuseContent() {
 
 ContentSession::FormVisit ContentSession::EnterForm(const CJXQPDF_Stream* stream) {
   if (open_forms_.Depth() >= base::limits::kMaxOpenForms) NoteLostContent();
-  return open_forms_.Enter(stream, base::limits::kMaxOpenForms);
+  return open_forms_.Enter(stream, most_open_forms_);
 }
 
 }  // namespace pdf

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "base/limits.h"
 #include "base/work_limits.h"
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/page/content/content_charge.h"
@@ -27,6 +28,8 @@ class ContentSession {
   std::optional<std::string_view> ReadPageContent(const CJXQPDF_Stream* stream);
   // The visit is refused for a form that is open already or lies too deep.
   FormVisit EnterForm(const CJXQPDF_Stream* stream);
+  // From now on, the forms within a form are shown without their content.
+  void SkipInnerForms() { most_open_forms_ = 1; }
 
   // The operators' computing is paid from this.
   base::WorkBudget& work() { return work_; }
@@ -56,6 +59,7 @@ class ContentSession {
   base::PartialBudget work_;
   base::WorkBudget undecodable_images_;
   base::ActivePath<const CJXQPDF_Stream*> open_forms_;
+  size_t most_open_forms_ = base::limits::kMaxOpenForms;
   std::unordered_map<const CJXQPDF_Stream*, CJXQPDF_StreamReader> readers_;
   bool has_lost_content_ = false;
 };
