@@ -6,9 +6,11 @@
 #include <unordered_map>
 
 #include "base/numbers.h"
+#include "base/work_limits.h"
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/device/render_device.h"
 #include "pdf/page/form_object.h"
+#include "pdf/page/images/decoding_work.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/images/image_resource.h"
 #include "pdf/page/images/pdf_image_source.h"
@@ -34,10 +36,12 @@ struct ImageCover {
 
 double MissingShareOf(const CJXQPDF_ImageObject& image) {
   CJXQPDF_DIBSource source;
-  const bool loaded = source.Load(image.image->document(), image.GetSourceStream(), {.with_mask = false});
-  return loaded ? 1 - source.MeasureDataShare() : 1;
+  if (!source.Load(image.image->document(), image.GetSourceStream(), {.with_mask = false})) return 1;
+  const pdf::DecodingWork work;
+  return 1 - source.MeasureDataShare();
 }
 
+// Leaves out what the thread's budget doesn't pay for.
 void AddImages(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix, ImageCover& cover) {
   for (const auto& object : objects.GetObjects()) {
     if (const CJXQPDF_FormObject* form = object->AsForm(); form && form->form) {
@@ -45,10 +49,13 @@ void AddImages(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix, Im
     }
     const CJXQPDF_ImageObject* image = object->AsImage();
     if (!image || !image->image) continue;
+    auto share = cover.missing_shares.find(image->GetSourceStream());
+    if (share == cover.missing_shares.end()) {
+      if (!base::BudgetScope::Spend(0)) continue;
+      share = cover.missing_shares.emplace(image->GetSourceStream(), MissingShareOf(*image)).first;
+    }
     const CJXQ_FloatRect box = matrix.TransformRect(image->GetPaintedBox());
     const double area = std::fabs(double{box.Width()} * box.Height());
-    const auto [share, is_new] = cover.missing_shares.try_emplace(image->GetSourceStream());
-    if (is_new) share->second = MissingShareOf(*image);
     cover.area += area;
     cover.missing += area * share->second;
   }
@@ -91,6 +98,9 @@ std::unique_ptr<CJXQ_DIBitmap> RenderPageForModel(CJXQPDF_Page& page, float scal
 }
 
 bool LacksMostOfItsImages(const CJXQPDF_Page& page) {
+  // The page has been drawn already. A few images of tiny files could take as long again, each.
+  base::PartialBudget budget(base::BudgetScope::Left() / 2);
+  const base::BudgetScope scope(budget);
   ImageCover cover;
   AddImages(page, {}, cover);
   return cover.missing > cover.area / 2;

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "base/work_limits.h"
 #include "graphics/bitmap/bitmap.h"
 #include "orientation/page_image.h"
 #include "orientation/page_statistics.h"
@@ -118,6 +119,18 @@ TEST(PageImage, ShowsThePageAsItIsRotatedAndRefusesOddShapes) {
     EXPECT_EQ(image.GetPixel(1, c.ink_row), 0xFF000000);
     EXPECT_EQ(image.GetPixel(c.width / 2, c.height / 2), 0u);
   }
+}
+
+TEST(PageImage, LacksImagesOnlyAsFarAsTheBudgetLetsItLook) {
+  test::PdfBuilder pdf;
+  const std::string entries = "/Subtype/Image/Width 9/Height 9/BitsPerComponent 8/ColorSpace/DeviceGray";
+  const std::string whole = pdf.AddStream(entries, std::string(81, 'x')), torn = pdf.AddStream(entries, "x");
+  const test::TestContent page("9 0 0 9 0 0 cm /Whole Do 9 0 0 9 0 0 cm /Torn Do",
+                               "/XObject<</Whole " + whole + "/Torn " + torn + ">>", pdf);
+  EXPECT_TRUE(LacksMostOfItsImages(*page));
+  base::WorkBudget spent(0);
+  const base::BudgetScope scope(spent);
+  EXPECT_FALSE(LacksMostOfItsImages(*page));
 }
 
 }  // namespace
