@@ -89,9 +89,14 @@ bool IsBeforeMargin(const WideGap& gap, std::span<Words* const> lines, const Wor
 }  // namespace
 
 std::vector<WideGap> FindWideGaps(std::span<Words* const> lines,
-                                  std::span<const CJXQ_FloatRect> texts_around) {
+                                  base::FunctionRef<std::vector<CJXQ_FloatRect>()> find_texts_around) {
   constexpr int kFewestBelow = 2;
   std::vector<WideGap> gaps;
+  if (std::ranges::none_of(lines, [](Words* line) { return FindWideGap(*line, kNarrow).blank; })) {
+    gaps.resize(lines.size());
+    return gaps;
+  }
+  const std::vector<CJXQ_FloatRect> texts_around = find_texts_around();
   for (Words* const line : lines) gaps.push_back(FindWideGap(*line, kWide));
   const std::vector<WideGap> wide = gaps;
   for (size_t i = 0; i < gaps.size(); ++i) {

@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "base/function_ref.h"
 #include "editors/section/text_converter.h"
 #include "editors/section/word_order.h"
 
@@ -18,8 +19,9 @@ struct WideGap {
   bool is_before_column = false;
 };
 
-// Returns one for each line. The boxes are those of other texts on the page, in the axes of the lines.
+// Returns one for each line. `find_texts_around` returns the boxes of other texts on the page, in the axes of
+// the lines. It is called only when a line may have a gap: most texts are cells and paragraphs without any.
 std::vector<WideGap> FindWideGaps(std::span<std::vector<CJXQPVT_Word>* const> lines,
-                                  std::span<const CJXQ_FloatRect> texts_around);
+                                  base::FunctionRef<std::vector<CJXQ_FloatRect>()> find_texts_around);
 
 }  // namespace editors

@@ -77,6 +77,7 @@ void DrawnBullets::Find(CJXQPDF_VariableText& text, const TurnedBox& box, const 
            !IsSamePlace(bullet.object->GetPaintedBox(), bullet.last_box);
   });
   const std::vector<LineOfText> lines = LinesOf(text, marks);
+  std::optional<GroundsInRows> grounds;  // mostly there are no bullets
   for (const auto& object : page.GetObjects()) {
     if (object->IsText() || Has(object.get()) || std::ranges::find(own, object.get()) != own.end()) continue;
     CJXQ_FloatRect shown = object->GetPaintedBox();
@@ -84,7 +85,11 @@ void DrawnBullets::Find(CJXQPDF_VariableText& text, const TurnedBox& box, const 
     const CJXQ_FloatRect shape = box.FromPage().TransformRect(shown);
     const auto line =
         std::ranges::find_if(lines, [&](const LineOfText& other) { return IsBulletOf(other, shape); });
-    if (line == lines.end() || (object->IsPath() && IsGroundInRow(*object->AsPath(), page))) continue;
+    if (line == lines.end()) continue;
+    if (object->IsPath()) {
+      if (!grounds) grounds.emplace(page);
+      if (grounds->Contains(*object->AsPath())) continue;
+    }
     bullets_.push_back({.object = object.get(),
                         .words = {line->marks.begin(), line->marks.end()},
                         .begins_paragraph = line->place.line == 0,

@@ -1,11 +1,14 @@
 #include "editors/section/drawn_table.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <numeric>
 
 namespace editors {
 namespace {
+
+float TopOf(const CJXQPDF_PageObject* object) { return object->GetPaintedBox().top; }
 
 bool IsLevel(const CJXQ_FloatRect& edge) { return edge.Width() > edge.Height(); }
 
@@ -219,18 +222,25 @@ bool StretchDown(CJXQPDF_PathObject& path, const CJXQ_Matrix& to_text, float cut
   return true;
 }
 
-bool IsGroundInRow(const CJXQPDF_PathObject& path, const CJXQPDF_PageObjects& page) {
+GroundsInRows::GroundsInRows(const CJXQPDF_PageObjects& page) {
+  for (const auto& object : page.GetObjects()) {
+    if (object->IsPath() && !std::isnan(object->GetPaintedBox().top)) paths_.push_back(object.get());
+  }
+  std::ranges::sort(paths_, {}, TopOf);
+}
+
+bool GroundsInRows::Contains(const CJXQPDF_PathObject& path) const {
   constexpr float kSameHeight = 1, kTouching = 4;
   const CJXQ_FloatRect& box = path.GetPaintedBox();
-  return (path.IsFilled() || box.Height() > kThickestRule) &&
-         std::ranges::any_of(page.GetObjects(), [&](const auto& other) {
-           if (!other->IsPath() || other.get() == &path) return false;
-           const CJXQ_FloatRect& next = other->GetPaintedBox();
-           return std::abs(next.top - box.top) < kSameHeight &&
-                  std::abs(next.bottom - box.bottom) < kSameHeight &&
-                  (std::abs(next.left - box.right) < kTouching ||
-                   std::abs(next.right - box.left) < kTouching);
-         });
+  if (!path.IsFilled() && box.Height() <= kThickestRule) return false;
+  const auto begin = std::ranges::lower_bound(paths_, box.top - 2 * kSameHeight, {}, TopOf),
+             end = std::ranges::upper_bound(paths_, box.top + 2 * kSameHeight, {}, TopOf);
+  return std::any_of(begin, end, [&](const CJXQPDF_PageObject* other) {
+    const CJXQ_FloatRect& next = other->GetPaintedBox();
+    return other != &path && std::abs(next.top - box.top) < kSameHeight &&
+           std::abs(next.bottom - box.bottom) < kSameHeight &&
+           (std::abs(next.left - box.right) < kTouching || std::abs(next.right - box.left) < kTouching);
+  });
 }
 
 }  // namespace editors

@@ -36,8 +36,15 @@ struct ClippedPath {
 // any.
 bool StretchDown(CJXQPDF_PathObject& path, const CJXQ_Matrix& to_text, float cut, float by);
 
-// Whether another path of the same height goes on beside this one: they are the grounds or frames of cells in
-// a row.
-bool IsGroundInRow(const CJXQPDF_PathObject& path, const CJXQPDF_PageObjects& page);
+// Tells which paths go on in another one of the same height beside them: they are the grounds or frames of
+// cells in a row. It is used while nothing on the page changes.
+class GroundsInRows {
+ public:
+  explicit GroundsInRows(const CJXQPDF_PageObjects& page);
+  bool Contains(const CJXQPDF_PathObject& path) const;
+
+ private:
+  std::vector<const CJXQPDF_PageObject*> paths_;  // by their tops
+};
 
 }  // namespace editors

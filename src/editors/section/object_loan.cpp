@@ -1,6 +1,7 @@
 #include "editors/section/object_loan.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -54,6 +55,7 @@ class ObjectLoan::DrawingOrder {
     page.RemovePrivateData(&kKey);
     if (!order) return;
     order->page_ = &page;
+    order->revision_.reset();
     page.SetPrivateData(&kKey, std::make_shared<Tie>(order));
   }
 
@@ -61,12 +63,17 @@ class ObjectLoan::DrawingOrder {
 
   Objects Lend(std::span<CJXQPDF_PageObject* const> objects) {
     Update();
-    const std::unordered_set<const CJXQPDF_PageObject*> sought(objects.begin(), objects.end());
+    Objects removed = page_->RemoveObjects({objects.begin(), objects.end()});  // in drawing order
+    auto next = removed.begin();
     for (Entry& entry : entries_) {
-      if (entry.state == State::Shown && sought.contains(entry.object)) entry.state = State::Lent;
+      if (next == removed.end()) break;
+      if (entry.state != State::Shown || entry.object != next->get()) continue;
+      entry.state = State::Lent;
+      ++next;
     }
+    revision_ = page_->GetRevision();
     std::unordered_map<const CJXQPDF_PageObject*, std::unique_ptr<CJXQPDF_PageObject>> taken;
-    for (auto& object : page_->RemoveObjects(sought)) taken.emplace(object.get(), std::move(object));
+    for (auto& object : removed) taken.emplace(object.get(), std::move(object));
     Objects lent;
     for (const CJXQPDF_PageObject* const object : objects) {
       if (auto& found = taken[object]) lent.push_back(std::move(found));
@@ -75,7 +82,10 @@ class ObjectLoan::DrawingOrder {
   }
 
   void Update() {
-    if (IsUpToDate()) return;
+    if (IsUpToDate()) {
+      revision_ = page_->GetRevision();
+      return;
+    }
     // What is off the page follows the object below it, wherever that may have gone.
     std::unordered_map<const CJXQPDF_PageObject*, std::vector<Entry>> off_page_above;
     // Who reads one text after the other comes here for each of them, mostly with nothing off the page.
@@ -103,6 +113,7 @@ class ObjectLoan::DrawingOrder {
       entries_.push_back({object.get(), State::Shown});
       add_off_page(object.get());
     }
+    revision_ = page_->GetRevision();
   }
 
   // Puts the objects back, each above what it stood on.
@@ -119,6 +130,7 @@ class ObjectLoan::DrawingOrder {
       }
       if (entry.state == State::Shown) ++index;
     }
+    revision_ = page_->GetRevision();
   }
 
   void InsertBeside(Objects objects, std::span<const CJXQPDF_PageObject* const> neighbours, bool above) {
@@ -181,6 +193,7 @@ class ObjectLoan::DrawingOrder {
     Update();
     const auto entry = std::ranges::find(entries_, &object, &Entry::object);
     if (entry != entries_.end()) entry->state = State::Deleted;
+    revision_.reset();  // until it has been taken off
   }
 
   bool PutBack(std::unique_ptr<CJXQPDF_PageObject>& object) {
@@ -198,6 +211,7 @@ class ObjectLoan::DrawingOrder {
   void Forget(const Objects& objects) {
     const auto gone = AddressesOf(objects);
     std::erase_if(entries_, [&](const Entry& entry) { return gone.contains(entry.object); });
+    revision_.reset();
   }
 
  private:
@@ -234,8 +248,9 @@ class ObjectLoan::DrawingOrder {
     }
   }
 
-  // Who deletes thousands of objects asks once for each.
+  // Who opens or deletes thousands of texts asks once for each.
   bool IsUpToDate() const {
+    if (revision_ == page_->GetRevision()) return true;
     auto object = page_->GetObjects().begin();
     const auto end = page_->GetObjects().end();
     for (const Entry& entry : entries_) {
@@ -264,6 +279,7 @@ class ObjectLoan::DrawingOrder {
 
   CJXQPDF_Page* page_ = nullptr;
   std::vector<Entry> entries_;
+  std::optional<uint64_t> revision_;  // of the page's list when the entries were known to agree with it
 };
 
 ObjectLoan::ObjectLoan() = default;
@@ -289,7 +305,7 @@ bool ObjectLoan::HasPage() const { return order_ && order_->page(); }
 
 void ObjectLoan::Take(CJXQPDF_Page& page, std::span<CJXQPDF_PageObject* const> objects) {
   if (!order_) order_ = DrawingOrder::Of(page);
-  if (order_->page() != &page) return;
+  if (order_->page() != &page || objects.empty()) return;
   for (auto& lent : order_->Lend(objects)) objects_.push_back(std::move(lent));
 }
 

@@ -614,7 +614,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     pictures = editors::FindRoomForPictures(block, *page, to_upright);
     std::vector<Words*> words;
     for (Line& line : assembled) words.push_back(&line.words);
-    gaps = editors::FindWideGaps(words, FindTextsAround(block, *page, to_upright));
+    gaps = editors::FindWideGaps(words, [&] { return FindTextsAround(block, *page, to_upright); });
     are_lone = editors::FindLoneLines(block, *page, to_upright);
   }
   const TextBoxBlock whole = pictures.empty() ? TextBoxBlock() : editors::WithoutPictures(block, pictures);

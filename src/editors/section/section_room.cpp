@@ -85,10 +85,11 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
 
   constexpr float kHeadHeight = 10;
   const CJXQPDF_PageObjects& page = *page_view.PageViewGetPDFPage();
+  const editors::GroundsInRows grounds(page);
   for (const auto& object : page.GetObjects()) {
     // Behind the line of a text its cell may have a ground of its own. That grows with the row.
     const bool is_ground = around.objects.contains(object.get());
-    if (is_ground && (!object->IsPath() || !editors::IsGroundInRow(*object->AsPath(), page))) continue;
+    if (is_ground && (!object->IsPath() || !grounds.Contains(*object->AsPath()))) continue;
     CJXQ_FloatRect shown = object->GetPaintedBox();
     if (!object->clip_path.IsNull()) shown.Intersect(object->clip_path.GetClipBox());
     CJXQ_FloatRect head = shown;  // of a ground that may have grown already
@@ -96,8 +97,7 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
     const void* text = TextUnder(head, texts());
     if (is_ground && !text) continue;
     const void* const ground_of = is_ground ? text : nullptr;
-    if (text && object->IsPath() && (is_ground || editors::IsGroundInRow(*object->AsPath(), page)))
-      text = nullptr;
+    if (text && object->IsPath() && (is_ground || grounds.Contains(*object->AsPath()))) text = nullptr;
     neighbours.push_back({.key = object.get(),
                           .on_page = shown,
                           .move = [moved = object.get()](CJXQ_PointF by) { editors::MoveObject(*moved, by); },

@@ -347,13 +347,16 @@ bool TextEditor::DeselectHandle(Handle* handle, bool /*flag*/) {
   Section& section = *block->section;
   if (section.IsComposing()) section.EndComposition(/*clear_composing=*/true);
   if (block->Has(handle_flag::kWrittenBack) || block->IsRemoved() || !block->GetPDFPage()) return true;
+  const CJXQ_Edit& edit = section.GetEdit();
+  if (!section.IsModified() && !edit.CanUndo() && !edit.CanRedo()) {
+    section.SelectNone();
+    return ReleaseHandleEdits(handle);
+  }
   section.SetFocus(false);
   if (section.IsModified()) {
     MakeObjects(*block);
     ShowObjects(*block);
   } else {
-    const CJXQ_Edit& edit = section.GetEdit();
-    if (!edit.CanUndo() && !edit.CanRedo()) return ReleaseHandleEdits(handle);
     // All changes were undone. They can still be redone.
     std::vector<CJXQPDF_PageObject*>& own = returned_[section.GetId()];
     for (const auto& object : section.GetReplacedObjects()) own.push_back(object.get());

@@ -1,6 +1,7 @@
 #include "pdf/page/page_objects.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <utility>
 
@@ -101,11 +102,24 @@ std::unique_ptr<CJXQPDF_PageObject> CJXQPDF_PageObjects::RemoveObject(size_t ind
 
 CJXQPDF_PageObjects::ObjectList CJXQPDF_PageObjects::RemoveObjects(
     const std::unordered_set<const CJXQPDF_PageObject*>& objects) {
+  ObjectList result;
+  if (objects.empty()) return result;
   ForgetPlaces();
-  const auto removed = std::stable_partition(
-      objects_.begin(), objects_.end(), [&](const auto& object) { return !objects.contains(object.get()); });
-  ObjectList result(std::make_move_iterator(removed), std::make_move_iterator(objects_.end()));
-  objects_.erase(removed, objects_.end());
-  for (const auto& object : result) UnregisterObject(object.get());
+  // Mostly a few are taken from a page of thousands: hardly any of these lie between them in memory.
+  const auto [first, last] = std::ranges::minmax(objects, std::less());
+  const auto is_removed = [&, first = first, last = last](const std::unique_ptr<CJXQPDF_PageObject>& object) {
+    return !std::less()(object.get(), first) && !std::less()(last, object.get()) &&
+           objects.contains(object.get());
+  };
+  auto kept = std::ranges::find_if(objects_, is_removed);
+  for (auto object = kept; object != objects_.end(); ++object) {
+    if (is_removed(*object)) {
+      UnregisterObject(object->get());
+      result.push_back(std::move(*object));
+    } else {
+      *kept++ = std::move(*object);
+    }
+  }
+  objects_.erase(kept, objects_.end());
   return result;
 }

@@ -74,6 +74,8 @@ class CJXQPDF_PageObjects {
 
   const ObjectList& GetObjects() const { return objects_; }
   std::size_t CountObjects() const { return objects_.size(); }
+  // Returns another number whenever the list has changed.
+  std::uint64_t GetRevision() const { return revision_; }
   // Returns null beyond the end.
   CJXQPDF_PageObject* GetObjectAtIndex(std::size_t index) const;
   std::optional<std::size_t> GetObjectIndex(const CJXQPDF_PageObject* object) const;
@@ -119,12 +121,15 @@ class CJXQPDF_PageObjects {
 
  private:
   bool background_alpha_needed_ = false;
+  // To be called with each change of the list.
   void ForgetPlaces() {
+    ++revision_;
     steps_of_search_ = 0;
     if (!places_.empty()) places_.clear();
   }
 
   ObjectList objects_;
+  std::uint64_t revision_ = 0;
   // Where each object is, once many were looked for since the list last changed.
   mutable std::unordered_map<const CJXQPDF_PageObject*, std::size_t> places_;
   mutable std::size_t steps_of_search_ = 0;

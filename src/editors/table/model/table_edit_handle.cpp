@@ -143,6 +143,7 @@ CJXQPDF_TableEditHandle::CellPtr CJXQPDF_TableEditHandle::CellAt(int row, int co
 }
 
 CJXQPDF_TableEditHandle::CellPtr CJXQPDF_TableEditHandle::CellCovering(int row, int column) const {
+  if (!grid.Has(row, column)) return nullptr;
   const auto row_of = [](const Row& cells) { return cells.empty() ? -1 : cells.front()->row; };
   // The cell usually starts in this row, else in one above.
   for (auto cells = std::ranges::upper_bound(rows, row, {}, row_of); cells != rows.begin();) {
