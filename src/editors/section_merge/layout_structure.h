@@ -35,6 +35,8 @@ struct LrParagraph {
   std::vector<LrLine> lines;
   bool is_list = false;
   std::set<int> breaks;  // lines after which an item ends
+  // In a cell: 0, or the number of its frame, such as the ground of a label. The next frame has another one.
+  int frame = 0;
 };
 
 struct LrTableDataCell : TableCellBase {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 #include <map>
+#include <ranges>
 
 #include "base/numbers.h"
 #include "editors/section_merge/layout_structure.h"
@@ -131,6 +132,14 @@ void AddGraphics(const Element& element, std::vector<CJXQPDF_PageObject*>& objec
   });
 }
 
+// The colour of a cell may count as a frame, too.
+bool IsFrameInCell(const Element& element, const LrTableDataCell& cell) {
+  constexpr float kNearlyAll = 0.9f;
+  const CJXQ_FloatRect box = element.GetBBox().ToFloatRect();
+  return element.Is(kFrame) &&
+         (box.Width() < kNearlyAll * cell.rect.Width() || box.Height() < kNearlyAll * cell.rect.Height());
+}
+
 void FillCell(const Element& element, LrTableDataCell& cell) {
   for (const Element* const child : Children(element)) {
     if (child->Is(kTable)) {
@@ -157,7 +166,11 @@ void FillCell(const Element& element, LrTableDataCell& cell) {
       paragraph.rect = child->GetBBox().ToFloatRect();
       paragraph.lines.push_back(std::move(line));
     } else {
+      const size_t first = cell.paragraphs.size();
       FillCell(*child, cell);
+      if (!IsFrameInCell(*child, cell)) continue;
+      const int frame = first > 0 ? cell.paragraphs[first - 1].frame + 1 : 1;
+      for (LrParagraph& paragraph : cell.paragraphs | std::views::drop(first)) paragraph.frame = frame;
     }
   }
 }

@@ -160,15 +160,22 @@ void CPDFSDK_LrSectionMerge::BuildTableSections(const std::vector<editors::LrTab
         merged.background_objects = cell.background_objects;
         bool is_divided = false;
         std::set<const TextObjAttr*> first_texts;
+        std::vector<Blocks> frames;
+        const editors::LrParagraph* above = nullptr;
         for (const editors::LrParagraph& paragraph : cell.paragraphs) {
+          if (!above || paragraph.frame != above->frame) frames.emplace_back();
+          above = &paragraph;
           Blocks blocks = ParagraphToBlocks(paragraph);
           if (!blocks.empty() && !blocks.front().lines.empty() &&
               !blocks.front().lines.front().objects.empty())
             first_texts.insert(blocks.front().lines.front().objects.front().get());
           is_divided = is_divided || blocks.size() > 1;
+          std::ranges::move(blocks, std::back_inserter(frames.back()));
+        }
+        for (Blocks& blocks : frames) {
+          if (!is_divided) blocks = MergeParagraphBlocks(std::move(blocks));
           std::ranges::move(blocks, std::back_inserter(merged.blocks));
         }
-        if (!is_divided) merged.blocks = MergeParagraphBlocks(std::move(merged.blocks));
         // What colours the cell does not highlight its text.
         for (TextBoxBlock& block : merged.blocks) {
           MarkParagraphEnds(first_texts, merged.rect, !table.ruling_objects.empty(), block);

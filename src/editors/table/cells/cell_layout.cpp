@@ -153,6 +153,8 @@ void CJXQPDF_TableEditor::FitTextBox(Handle& text, Undoable undoable) {
     editors::AlignParagraphs(text, cell->GetHorizontalAlignment(), undoable);
   const CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
   if (!place.IsEmpty()) SetTextWidth(*editor, text, place.left, place.right, undoable);
+  // The cell does not widen for a long word then, which may rather run over a rule than be cut.
+  if (cell && editors::HasTextsInOneLine(*cell)) edit.SetWordRoom(editors::RoomForWord(*table, text));
   if (was_selected) {
     edit.SetSelByIndex(begin, end);
   } else {

@@ -35,17 +35,6 @@ static float GetRoomForCutWord(const CJXQPDF_TableEditHandle& table, const CJXQP
   return table.GetObjectRect().right + over < table.GetPDFPage()->GetBBox().right ? over : 0;
 }
 
-// Whether some of them share a line, or a watermark lies over them. These are no paragraphs below each other,
-// and keep their places.
-static bool HasTextsInOneLine(const CJXQPDF_TableDataCell& cell) {
-  const CJXQPDF_TableDataCell::Handles contents = cell.GetContents();
-  return std::ranges::any_of(contents, [&](const auto& text) {
-    return text->IsTextHandle() && std::ranges::any_of(contents, [&](const auto& other) {
-             return other != text && other->IsTextHandle() && editors::AreInOneLine(*other, *text);
-           });
-  });
-}
-
 bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()> change, bool may_widen) {
   Table* const table = text ? AsTableHandle(text->GetOwner()) : nullptr;
   const TableCellPtr cell = table ? table->CellOf(*text) : nullptr;
@@ -64,7 +53,7 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
     const CJXQ_FloatRect old_rect = text->GetObjectRect(false);
     change();
     const float growth = old_rect.bottom - text->GetObjectRect(false).bottom;
-    const bool keeps_places = HasTextsInOneLine(*cell);
+    const bool keeps_places = editors::HasTextsInOneLine(*cell);
     if (!IsNearZero(growth) && keeps_places) {
       for (const HandlePtr& other : cell->GetContents()) {
         const CJXQ_FloatRect rect = other->GetBoundingRect(/*with_owner=*/false);

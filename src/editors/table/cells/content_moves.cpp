@@ -1,6 +1,7 @@
 #include "editors/table/cells/content_moves.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "editors/manager/grips.h"
 #include "editors/section/section_edit.h"
@@ -23,6 +24,29 @@ bool StandsBeside(const CJXQPDF_EditHandle& content, const CJXQPDF_EditHandle& o
   const CJXQ_FloatRect a = content.GetBoundingRect(/*with_owner=*/false),
                        b = other.GetBoundingRect(/*with_owner=*/false);
   return AreInOneLine(content, other) && (a.left >= b.right || a.right <= b.left);
+}
+
+bool HasTextsInOneLine(const CJXQPDF_TableDataCell& cell) {
+  const CJXQPDF_TableDataCell::Handles contents = cell.GetContents();
+  return std::ranges::any_of(contents, [&](const auto& text) {
+    return text->IsTextHandle() && std::ranges::any_of(contents, [&](const auto& other) {
+             return other != text && other->IsTextHandle() && AreInOneLine(*other, *text);
+           });
+  });
+}
+
+float RoomForWord(const CJXQPDF_TableEditHandle& table, const CJXQPDF_EditHandle& text) {
+  const float left = text.GetBoundingRect(/*with_owner=*/false).left;
+  float right = std::numeric_limits<float>::max();
+  for (const auto& row : table.rows) {
+    for (const auto& cell : row) {
+      for (const auto& other : cell->GetContents()) {
+        const float next = other->GetBoundingRect(/*with_owner=*/false).left;
+        if (other->IsTextHandle() && next > left && StandsBeside(*other, text)) right = std::min(right, next);
+      }
+    }
+  }
+  return right - left;
 }
 
 CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle) {

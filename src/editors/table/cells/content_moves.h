@@ -14,6 +14,9 @@ bool IsUprightText(const CJXQPDF_EditHandle& handle);
 bool AreInOneLine(const CJXQPDF_EditHandle& content, const CJXQPDF_EditHandle& other);
 // Whether they are, and don't cover each other.
 bool StandsBeside(const CJXQPDF_EditHandle& content, const CJXQPDF_EditHandle& other);
+// Whether some texts of the cell share a line, or a watermark lies over them. These are no paragraphs below
+// each other, and keep their places.
+bool HasTextsInOneLine(const CJXQPDF_TableDataCell& cell);
 // Returns the box of a content on the page. An empty text has the height of a line.
 CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle);
 // Breaks the lines of an upright text at this width, unless it has that already.
@@ -22,6 +25,8 @@ void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, flo
 // Returns whether the lines of a text stand as those of its cell do. One line alone always does. The widest
 // line may count as one that begins at the left.
 bool IsAlignedAs(const CJXQPDF_EditHandle& text, int code);
+// Returns how wide a word at the head of the text may be before it covers the next text in its row.
+float RoomForWord(const CJXQPDF_TableEditHandle& table, const CJXQPDF_EditHandle& text);
 // Aligns all paragraphs of a text. Its box shrinks to the text, so set its width afterwards.
 void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable);
 // Returns the width of the widest word that is cut at the end of a line, or 0 if there is none.

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <optional>
 #include <sstream>
 
@@ -227,7 +228,6 @@ TEST(TableCells, ANumberStaysWholeAndItsColumnGrows) {
   EXPECT_GT(session.table().CellAt(0, 1)->GetRect().left, 100);
 }
 
-// They are no paragraphs below each other.
 // Spreadsheets write such a clip around each cell.
 TEST(TableCells, TextWithAClipIsStillSeenInARowThatMovesOrGrows) {
   for (const float click_y : {687, 657}) {
@@ -270,6 +270,25 @@ TEST(TableCells, OnlyTheSelectedLineIsReplaced) {
   EXPECT_EQ(session.TextAt(0, 0), "Some words that go on x|");
 }
 
+TEST(TableCells, ALongWordInALabelStaysWholeAndLeavesTheOthersWhereTheyAre) {
+  test::TableSession session(
+      test::TableSession::Drawn::Here,
+      "50 600 100 80 re S 150 600 180 80 re S 50 520 100 80 re S 150 520 180 80 re S BT /F1 10 Tf "
+      "60 660 Td (what is done) Tj 0 -12 Td (in this phase) Tj 100 12 Td (beside) Tj 0 -80 Td (across) Tj "
+      "-100 0 Td (below) Tj ET "
+      "0.8 0.9 1 rg 60 620 36 13 re B 104 620 36 13 re B 60 604 70 13 re B 0 g "
+      "BT /F1 8 Tf 64 624 Td (tests) Tj 44 0 Td (tools) Tj -44 -16 Td (requirements) Tj ET");
+  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {124, 627}));
+  session.manager().OnText(&session.view, u"mithsandmasons");
+  EXPECT_EQ(session.TextAt(0, 0), "what is done in this phase|||tests|toolsmithsandmasons||requirements|");
+  std::vector<float> bottoms;
+  for (const auto& text : session.table().CellAt(0, 0)->GetContents()) {
+    if (text->IsTextHandle()) bottoms.push_back(std::round(text->GetBoundingRect(false).bottom));
+  }
+  EXPECT_EQ(bottoms, (std::vector<float>{645, 622, 622, 606}));
+}
+
+// They are no paragraphs below each other.
 TEST(TableCells, TextsOfOneLineStayBesideEachOther) {
   test::TableSession session(
       test::TableSession::Drawn::Here,
