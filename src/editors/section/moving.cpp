@@ -42,8 +42,8 @@ std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block) {
 
 bool HaveInk(const std::vector<CJXQPDF_PageObject*>& objects) {
   return std::ranges::any_of(objects, [](const CJXQPDF_PageObject* object) {
-    const CJXQ_FloatRect& box = object->GetPaintedBox();
-    return box.Width() > 0 || box.Height() > 0;
+    const CJXQ_FloatRect& box = object->GetPaintedBox();  // that of several blanks is flat
+    return box.Height() > 0 || (box.Width() > 0 && !object->IsText());
   });
 }
 

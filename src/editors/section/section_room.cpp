@@ -101,6 +101,7 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
     neighbours.push_back({.key = object.get(),
                           .on_page = shown,
                           .move = [moved = object.get()](CJXQ_PointF by) { editors::MoveObject(*moved, by); },
+                          .has_ink = editors::HaveInk({object.get()}),
                           .path = object->AsPath(),
                           .follows = text,
                           .ground_of = ground_of});
@@ -120,6 +121,7 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
                                 AnnotMoveBy(*annot, by);
                                 TellAnnotationMoved(page_view, *annot);
                               },
+                          .has_ink = box.Width() > 0 || box.Height() > 0,
                           .follows = text});
   }
   std::ranges::stable_partition(neighbours, [](const Neighbour& neighbour) { return !neighbour.follows; });
@@ -483,8 +485,7 @@ void Section::EndBeforeNeighbours() {
   };
   for (size_t i = 0; i < around.rects.size(); ++i) {
     const CJXQ_FloatRect& rect = around.rects[i];
-    const bool is_blank = rect.Width() <= 0 && rect.Height() <= 0;  // which many lines have at their end
-    if (is_blank || !neighbours[i].has_ink || !is_beside(rect, 0.25f)) continue;
+    if (!neighbours[i].has_ink || !is_beside(rect, 0.25f)) continue;
     stop_at(rect.left, rect.right);
     if (i < around.text_count && rect.left > text.right - 1) next_text = std::min(next_text, rect.left);
     for (const CJXQ_FloatRect& edge : around.edges[i]) {

@@ -180,8 +180,9 @@ class GrowingText : public testing::TestWithParam<bool> {
   // With the text tool, or with the one that edits all that pages show.
   void Open(const std::string& content, const std::string& annotations = "") {
     test::PdfBuilder pdf;
-    const std::string font =
-        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    const std::string font = pdf.Add(
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
+        "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[1/uni00A0]>>>>");
     pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>" + annotations);
     document.emplace(pdf.Build());
     host.emplace(**document,
@@ -698,6 +699,19 @@ TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
   EXPECT_NEAR(HeightOf(u'N'), 500, 0.1);
   EXPECT_NEAR(PlaceOf(u'Z').x, 50, 0.1);
   EXPECT_NEAR(HeightOf(u'Z'), 485.6, 1);
+}
+
+// Some producers set the blanks of a line as texts of their own.
+TEST_P(GrowingText, SingleLinesRunOnOverBlanks) {
+  for (const std::string blanks : {"  ", "\\001"}) {  // which is a no-break space
+    SCOPED_TRACE(blanks);
+    host.reset();
+    Open("BT /F 12 Tf 50 500 Td (Name) Tj ET BT /F 12 Tf 150 500 Td (" + blanks + ") Tj 0 -99 Td (12) Tj ET");
+    host->Click(0, {80, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" of the old Zebu");
+    EXPECT_NEAR(HeightOf(u'Z'), 500, 0.1);
+  }
 }
 
 TEST_P(GrowingText, LinesFarApartStandForThemselves) {
