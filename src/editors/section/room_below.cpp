@@ -347,7 +347,6 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
     if (rect.bottom > paper.bottom) lowest_text = std::min(lowest_text, rect.bottom);
   }
   constexpr float kUsualMargin = 36;
-  constexpr float kLeastMargin = 4;  // rather at the paper's edge than over other text
   around.floors = {.usual = std::min(lowest_text, paper.bottom + kUsualMargin),
                    .lowest = std::min(lowest_text, paper.bottom + kLeastMargin)};
   return around;

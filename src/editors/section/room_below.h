@@ -20,6 +20,8 @@ namespace editors {
 
 // Text may be so much wider than its words, whose places are rounded.
 inline constexpr float kRoundedPlaces = 0.05f;
+// Text goes rather to the paper's edge, but for so much, than over other text.
+inline constexpr float kLeastMargin = 4;
 // The cells of a row may differ by so much.
 inline constexpr float kSameHeight = 1.5f;
 

@@ -309,6 +309,7 @@ void Section::SetFocus(bool on) {
   FindCompanions();  // without the focus, the frame may be dragged
   if (on) {
     EndBeforeNeighbours();
+    StayOnPage();
     const CJXQ_Edit::CaretLine line = edit_.GetCaretLine();
     OnCaret(!edit_.IsSelected(), line.head, line.foot, edit_.GetCaretWordPlace());
   } else {

@@ -343,6 +343,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool MakeRoomFor(float growth);
   bool CoversNeighbour(float old_right);
   void EndBeforeNeighbours();
+  void StayOnPage();
   bool FillCell(float begin, float end, pdf::TextAlignment alignment);
   void FindCompanions();
 

@@ -436,6 +436,14 @@ bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line,
 
 }  // namespace
 
+// Text that has no room below draws its lines closer.
+void Section::StayOnPage() {
+  if (is_vertical_ || GetAnnot() || !GetPDFPage()) return;
+  const CJXQ_FloatRect plate = edit_.GetPlateRect();
+  const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
+  edit_.GetVariableText().SetDepth(plate.top - std::min(plate.bottom, page.bottom + editors::kLeastMargin));
+}
+
 void Section::EndBeforeNeighbours() {
   right_ = GetContentRect().right;
   const RunsOn runs_on = std::exchange(runs_on_, RunsOn::Nothing);
@@ -520,7 +528,8 @@ void Section::EndBeforeNeighbours() {
     return;
   }
   // Where no second line fits either, a single one may as well run on.
-  const bool has_room = editors::FindRoomBelow(around, table ? &*table : nullptr, height).has_room;
+  const bool has_room = text.bottom - height >= around.floors.lowest &&
+                        editors::FindRoomBelow(around, table ? &*table : nullptr, height).has_room;
   if (end == plate.right || (line_count == 1 && !has_room)) return;
   end = std::max(end, is_new ? text.left + kLeastNewLine * height : text.right + editors::kRoundedPlaces);
   if (end < plate.right) edit_.SetPlateRect({plate.left, end, plate.bottom, plate.top}, /*paint=*/true);

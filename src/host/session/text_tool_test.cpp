@@ -714,6 +714,17 @@ TEST_P(GrowingText, SingleLinesRunOnOverBlanks) {
   }
 }
 
+TEST_P(GrowingText, StaysOnThePage) {
+  Open(
+      "BT /F 10 Tf 12 TL 50 46 Td (Over the hills and far away from here where) Tj T* "
+      "(the cows graze all day long in the grass, as) Tj T* (they always did when we were kids) Tj ET");
+  host->Click(0, {50.5f, 49});
+  host->Type(u"On and on and up and up and down again we go, and round and round the Zebus, and ");
+  EXPECT_GT(HeightOf(u'k'), 4) << "lines draw closer";
+  while (host->Undo()) continue;
+  EXPECT_NEAR(HeightOf(u'k'), 22, 0.01);
+}
+
 TEST_P(GrowingText, LinesFarApartStandForThemselves) {
   Open("BT /F 10 Tf 50 500 Td (Report) Tj 0 -60 Td (Members) Tj 0 -60 Td (Business) Tj ET");
   host->Click(0, {70, 503});

@@ -1,4 +1,4 @@
-// Text whose lines keep their distances, until letters would touch.
+// Text whose lines keep their distances, until letters would touch or the text would leave its page.
 
 #include <algorithm>
 
@@ -42,9 +42,9 @@ float CJXQPDF_VariableText::ReachAbove() const {
 }
 
 // Lines keep their distances until a letter that is taller than they are would touch another, or what stands
-// above the text. So does what follows the text.
-void CJXQPDF_VariableText::KeepLettersApart() {
-  constexpr float kClearance = 0.05f, kFreeBelow = 0.25f;  // of a line's height
+// above the text. All distances shrink by the share `closer`. Returns how far the last line has moved down.
+float CJXQPDF_VariableText::PlaceLines(float closer) {
+  constexpr float kClearance = 0.05f;  // of a line's height
   const CSection* section_above = nullptr;
   const CJXQPVT_LineInfo* above = nullptr;
   float pushed = 0;
@@ -54,11 +54,11 @@ void CJXQPDF_VariableText::KeepLettersApart() {
     for (int k = 0; k < section->LineCount(); ++k) {
       CJXQPVT_LineInfo& line = section->lines[k];
       float push = 0;
+      const float distance =
+          above ? section->rect.top + line.y - line.pushed - section_above->rect.top - above->y : 0;
       if (above && k < std::ssize(section->line_props)) {
         float overlap = 0;
         if (above->has_outgrown || line.has_outgrown) {
-          const float distance =
-              section->rect.top + line.y - line.pushed - section_above->rect.top - above->y;
           const std::vector<Ink> upper = InkOf(*section_above, *above), lower = InkOf(*section, line);
           for (const Ink& a : upper) {
             for (const Ink& b : lower) {
@@ -72,6 +72,7 @@ void CJXQPDF_VariableText::KeepLettersApart() {
         if (overlap > usual) push = overlap - usual + kClearance * line.Height();
       }
       if (!above) push = std::max(ReachAbove() - room_above_, 0.0f);
+      if (above) push -= closer * (distance + push);
       if (push != line.pushed) {
         pushed += push - line.pushed;
         section->PushDown(k, push - line.pushed);
@@ -80,13 +81,32 @@ void CJXQPDF_VariableText::KeepLettersApart() {
       above = &line;
     }
   }
+  return pushed;
+}
+
+// How far letters of the last line reach below it. What follows the text keeps clear of them.
+float CJXQPDF_VariableText::ReachBelow() const {
+  constexpr float kFreeBelow = 0.25f;  // of a line's height
+  const CSection& section = *sections_.back();
+  if (section.LineCount() == 0) return 0;
+  const CJXQPVT_LineInfo& line = section.lines.back();
+  const bool hangs = line.begin_word <= 0 && pdf::FindTextBesideDropCap(section) > 0;
   float lowest = 0;
-  const bool hangs = above && above->begin_word <= 0 && pdf::FindTextBesideDropCap(*section_above) > 0;
-  if (above && above->has_outgrown && !hangs) {
-    for (const Ink& ink : InkOf(*section_above, *above)) lowest = std::min(lowest, ink.bottom);
+  if (line.has_outgrown && !hangs) {
+    for (const Ink& ink : InkOf(section, line)) lowest = std::min(lowest, ink.bottom);
   }
-  const float beyond = above ? above->descent - lowest - kFreeBelow * above->Height() : 0;
+  return std::max(line.descent - lowest - kFreeBelow * line.Height(), 0.0f);
+}
+
+void CJXQPDF_VariableText::SpaceLines() {
+  constexpr float kClosest = 0.5f;
   pdf::InnerRect content = GetInnerContentRect();
-  content.bottom += pushed + std::max(beyond, 0.0f);
+  content.bottom += PlaceLines(/*closer=*/0) + ReachBelow();
+  const CSection &first = *sections_.front(), &last = *sections_.back();
+  const bool has_lines = first.LineCount() > 0 && last.LineCount() > 0;
+  const float top = has_lines ? first.rect.top + first.lines.front().y : 0,
+              bottom = has_lines ? last.rect.top + last.lines.back().y : 0;
+  if (content.bottom > depth_ && bottom > top)
+    content.bottom += PlaceLines(std::min((content.bottom - depth_) / (bottom - top), kClosest));
   SetContentRect(content);
 }

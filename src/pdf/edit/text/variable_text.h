@@ -92,6 +92,9 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // Such a text moves down before letters of its first line reach above it by more than this, or more than
   // they do now.
   void SetRoomAbove(float height) { room_above_ = std::max(height, ReachAbove()); }
+  // Its lines draw closer, to half of their distances at most, before they reach this far below the top of
+  // the plate.
+  void SetDepth(float depth) { depth_ = depth; }
   void SetRoomForPictures(std::vector<pdf::RoomForPicture> rooms) {
     Change(rooms_for_pictures_, std::move(rooms));
   }
@@ -259,8 +262,10 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // ---- Typesetting ----
   CJXQ_FloatRect Rearrange(const CJXQPVT_WordRange& range);
   void RearrangeSections(int first, int last);
-  void KeepLettersApart();
+  void SpaceLines();
+  float PlaceLines(float closer);
   float ReachAbove() const;
+  float ReachBelow() const;
   struct Ink;
   std::vector<Ink> InkOf(const CSection& section, const CJXQPVT_LineInfo& line) const;
   void FitFontSize();
@@ -294,4 +299,5 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   bool keeps_line_heights_ = false;
   std::vector<pdf::RoomForPicture> rooms_for_pictures_;
   float room_above_ = std::numeric_limits<float>::max();
+  float depth_ = std::numeric_limits<float>::max();
 };
