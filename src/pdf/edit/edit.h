@@ -475,6 +475,7 @@ class CJXQ_Edit {
   // Returns the paragraph with the label of the item that this one belongs to; itself if it is in none.
   int FindItemWith(int section);
   bool IsAtEmptyItem();
+  bool IsBehindOfferedLabel() const;
   bool LeaveList();
   // `insert` makes a new paragraph, which becomes the next item of a list.
   std::optional<Replacement> BeginParagraph(const Insert& insert, bool undo = true);

@@ -286,7 +286,7 @@ Place CJXQ_Edit::NextCharacter(const Place& place) const {
 
 bool CJXQ_Edit::Backspace() {
   if (!IsReady()) return false;
-  if (offered_label_ && IsAtEmptyItem()) return LeaveList();
+  if (offered_label_ && (IsAtEmptyItem() || IsBehindOfferedLabel())) return LeaveList();
   Place caret = caret_;
   text_.UpdateWordPlace(caret);
   if (!Replace({PreviousCharacter(caret), caret}, nullptr, Fit::Grow)) return false;

@@ -679,6 +679,8 @@ TEST(Edit, ALabelTypedOrTakenBackReplacesTheOfferedOne) {
       {u"1. Tea\n2. Figs\n3. Ale", u"Tea", u"\n- hot", u"1. Tea\r\n- hot\r\n2. Figs\r\n3. Ale"},
       {u"1. Tea\n2. Figs\n4. Ale", u"Tea", u"\n\b", u"1. Tea\r\n\r\n2. Figs\r\n4. Ale"},
       {u"1. Tea\n2. Figs", u"Tea", u"\nx\b\b\b\b", u"1. Te\r\n2. Figs"},
+      {u"1. Tea, hot\n2. Figs", u"Tea, ", u"\n\b", u"1. Tea, \r\nhot\r\n2. Figs"},
+      {u"1. Tea, hot\n2. Figs", u"Tea, ", u"\n\b\b", u"1. Tea, hot\r\n2. Figs"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(Utf16ToUtf8String(c.typed));

@@ -240,6 +240,12 @@ bool CJXQ_Edit::IsAtEmptyItem() {
          paragraph.find_first_not_of(u' ', label.size()) == paragraph.npos;
 }
 
+// There is text behind it where Enter has parted an item.
+bool CJXQ_Edit::IsBehindOfferedLabel() const {
+  return offered_label_ && !IsSelected() &&
+         text_.GetText({text_.GetSectionBeginPlace(caret_), caret_}) == offered_label_->text;
+}
+
 // Whoever wants no more items presses Enter in an empty one, or BackSpace behind the label that was offered.
 bool CJXQ_Edit::LeaveList() {
   const int section = caret_.section;
