@@ -528,7 +528,7 @@ void Section::EndBeforeNeighbours() {
     return;
   }
   // Where no second line fits either, a single one may as well run on.
-  const bool has_room = text.bottom - height >= around.floors.lowest &&
+  const bool has_room = text.bottom - height / 2 >= around.floors.lowest &&  // it may draw closer
                         editors::FindRoomBelow(around, table ? &*table : nullptr, height).has_room;
   if (end == plate.right || (line_count == 1 && !has_room)) return;
   end = std::max(end, is_new ? text.left + kLeastNewLine * height : text.right + editors::kRoundedPlaces);
