@@ -95,6 +95,8 @@ void Section::SetRunsOn(RunsOn what) {
   has_free_lines_ = has_free_lines_ || what == RunsOn::Lines;
   const bool ends_at_plate = what == RunsOn::Nothing || what == RunsOn::LinesInCell;
   edit_.SetWordRoom(ends_at_plate ? 0 : std::numeric_limits<float>::max());
+  is_in_cell_ = what == RunsOn::Nothing;
+  if (is_in_cell_) edit_.GetVariableText().SetDepth(std::numeric_limits<float>::max());
 }
 
 void Section::MoveTextBox(const CJXQ_FloatRect& old_rect, const CJXQ_FloatRect& new_rect,

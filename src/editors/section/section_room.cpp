@@ -438,7 +438,7 @@ bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line,
 
 // Text that has no room below draws its lines closer.
 void Section::StayOnPage() {
-  if (is_vertical_ || GetAnnot() || !GetPDFPage()) return;
+  if (is_vertical_ || is_in_cell_ || GetAnnot() || !GetPDFPage()) return;
   const CJXQ_FloatRect plate = edit_.GetPlateRect();
   const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
   edit_.GetVariableText().SetDepth(plate.top - std::min(plate.bottom, page.bottom + editors::kLeastMargin));
