@@ -325,6 +325,18 @@ bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query
   return true;
 }
 
+bool CollectSubBlockProfilesAt(const ColumnBlock& block, ProfileQuery& query) {
+  if (!AsksForSomething(query)) return false;
+  const std::vector<ColumnBlock>& pieces = block.sub_blocks;
+  auto piece =
+      std::ranges::find_if(pieces, [&](const ColumnBlock& p) { return p.extent.hi >= query.probe.lo; });
+  if (piece == pieces.end()) return true;
+  // Between two pieces, the first of them counts.
+  if (query.probe.hi < piece->extent.lo && piece != pieces.begin()) --piece;
+  AddSelected(*piece, query);
+  return true;
+}
+
 bool IsBlockUnderlaidByGraphics(const ColumnContext& context, const ColumnBlock& block) {
   CJXQDFLR_RangeList along, across(block.profile.forward);
   for (const CJXQDFLR_ContentElement* element : block.graphic_elements) {

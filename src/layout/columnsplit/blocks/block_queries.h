@@ -103,8 +103,10 @@ struct ProfileQuery {
 };
 // Collects the graphics and rules of all pieces.
 bool CollectSubBlockProfiles(const ColumnBlock& block, CJXQDFLR_RangeList& covered);
-// Collects those over the probe. Returns false when the query asks for nothing.
+// Collects those over the probe, or of the one piece at it. Both return false when the query asks for
+// nothing.
 bool CollectSubBlockProfilesInSpan(const ColumnBlock& block, ProfileQuery& query);
+bool CollectSubBlockProfilesAt(const ColumnBlock& block, ProfileQuery& query);
 
 // Returns whether coloured graphics lie behind all of it.
 bool IsBlockUnderlaidByGraphics(const ColumnContext& context, const ColumnBlock& block);

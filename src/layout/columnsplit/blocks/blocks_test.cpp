@@ -173,6 +173,39 @@ TEST(BlockQueries, FindWhatStandsBeside) {
   EXPECT_EQ(FindBlockFromGapSide(region, middle, Axis::X, Neighbour::kBefore, any), &columns[2]);
 }
 
+TEST(BlockQueries, CollectWhatPiecesCover) {
+  ColumnBlock block;
+  for (const CJXQDFLR_FloatRange& extent : {CJXQDFLR_FloatRange{0, 10}, {20, 30}, {40, 50}}) {
+    ColumnBlock& piece = block.sub_blocks.emplace_back();
+    piece.extent = extent;
+    piece.text_profile.InsertRange({extent.lo + 100, extent.hi + 100});
+  }
+  struct Case {
+    const char* what;
+    CJXQDFLR_FloatRange probe;
+    std::vector<CJXQDFLR_FloatRange> over, at;
+  };
+  const Case cases[] = {
+      {"in a piece", {22, 25}, {{120, 130}}, {{120, 130}}},
+      {"over two", {25, 45}, {{120, 130}, {140, 150}}, {{120, 130}}},
+      {"in a blank", {33, 36}, {}, {{120, 130}}},
+      {"before all", {-9, -5}, {}, {{100, 110}}},
+      {"behind all", {60, 70}, {}, {}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    ProfileQuery over, at;
+    over.probe = at.probe = c.probe;
+    EXPECT_FALSE(CollectSubBlockProfilesInSpan(block, over));
+    EXPECT_FALSE(CollectSubBlockProfilesAt(block, at));
+    over.text = at.text = true;
+    EXPECT_TRUE(CollectSubBlockProfilesInSpan(block, over));
+    EXPECT_TRUE(CollectSubBlockProfilesAt(block, at));
+    EXPECT_EQ(std::vector(over.covered.begin(), over.covered.end()), c.over);
+    EXPECT_EQ(std::vector(at.covered.begin(), at.covered.end()), c.at);
+  }
+}
+
 // ---- Lines across two columns
 
 TEST(NeighbourColumns, NoteSmallPiecesInALineThatRunsAcross) {

@@ -19,6 +19,9 @@ enum class GapTolerance : uint8_t {
 };
 float GetScaledGapTolerance(float size, GapTolerance tolerance);
 
+// A gap of three characters' height. Text whose size is not known counts as text of the usual size.
+inline float GetTripleSizeLimit(float size) { return 3 * (size < kEpsilon ? kDefaultFontSize : size); }
+
 // Blanks between two texts of a line are at least that wide. Large type needs less for its size.
 float GetSizeScaledGapLimit(float size);
 
