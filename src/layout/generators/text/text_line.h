@@ -46,6 +46,7 @@ class CJXQDFLR_TextLine {
   bool HasCells() const { return !rows_.empty(); }
   bool HasRow(int row) const { return rows_.contains(row); }
   bool IntersectsCells(const PixelRect& cells) const;
+  bool ContainsCell(PixelPoint cell) const { return IntersectsCells({cell.x, cell.y, 1, 1}); }
   CellExtent GetCellExtent() const;
   // What lies between the cells is not filled.
   void TakeCellsOf(CJXQDFLR_TextLine& other);

@@ -1,5 +1,7 @@
 #include "layout/generators/tables/fill/text/line_text.h"
 
+#include <unordered_set>
+
 #include "layout/elements/element_access.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/element_parts.h"
@@ -42,6 +44,22 @@ std::optional<CJXQ_WideString> LineText::In(const CJXQDFLR_FloatRange& range) co
 void SortBandTextElements(BlockOrientation orientation, TableGridBand& line) {
   if (std::ranges::all_of(line.elements, &CJXQDFLR_ContentElement::IsText))
     SortElementsByOrientation(line.elements, ReadingFrame(orientation), kLineStart);
+}
+
+bool AreBandsMostlyLatin1(std::span<const TableGridBand> lines) {
+  constexpr char32_t kLast = 0xFE;
+  std::unordered_set<const CJXQDFLR_ContentElement*> counted;
+  size_t latin = 0, all = 0;
+  for (const TableGridBand& line : lines) {
+    for (const CJXQDFLR_ContentElement* element : line.elements) {
+      const CJXQDFLR_TextElement* text = AsTextElement(element);
+      if (!text || !counted.insert(element).second) continue;
+      const std::vector<MeasuredChar> characters = MeasuredChars(*text);
+      all += characters.size();
+      latin += std::ranges::count_if(characters, [](const MeasuredChar& c) { return c.code_point <= kLast; });
+    }
+  }
+  return 10 * latin > 9 * all;
 }
 
 bool ManyBandsHaveCjkPunctuation(std::span<const TableGridBand> lines) {

@@ -51,6 +51,9 @@ void SortBandTextElements(BlockOrientation orientation, TableGridBand& line);
 // Returns whether both say the same, in the same columns, as a header does that is repeated.
 bool AreBandsTextEqual(const TableGridBand& a, const TableGridBand& b);
 
+// Returns whether nine tenths of the characters are Latin, punctuation and digits included. Text that belongs
+// to two lines counts once.
+bool AreBandsMostlyLatin1(std::span<const TableGridBand> lines);
 // Returns whether every third line has a comma or a full stop: these are sentences.
 bool ManyBandsHaveCjkPunctuation(std::span<const TableGridBand> lines);
 

@@ -66,6 +66,19 @@ TEST(LineText, IsReadInOrderAndByPart) {
   EXPECT_EQ(CollectBandText(TypedLines({"one word"}).rows[0]), u"one word");
 }
 
+TEST(LineText, IsLatinWhenNineTenthsAre) {
+  const auto is_latin = [](std::string_view latin, std::u16string_view chinese) {
+    test::TestPage page(600, 100);
+    page.Text(latin, {.x = 20, .y = 50});
+    page.Ideographs(chinese, {.x = 300, .y = 50});
+    return AreBandsMostlyLatin1(BuildRowBandsFromTextElements(page.Elements()));
+  };
+  EXPECT_TRUE(is_latin("Prices:10", u""));
+  EXPECT_FALSE(is_latin("Prices:10", u"元"));
+  EXPECT_TRUE(is_latin("Prices:100", u"元"));
+  EXPECT_FALSE(AreBandsMostlyLatin1({}));
+}
+
 TEST(LineKinds, GoByTheWords) {
   struct Case {
     const char* what;
@@ -184,6 +197,8 @@ TEST(WordJoining, ClosesGapsInsideWords) {
     RefineBandIfModelPresent(context, line);
     EXPECT_EQ(line.cross_extents.Count(), c.pieces) << c.what;
   }
+  EXPECT_THAT(SplitTextByLanguageModel(model, u"abcd,ef"), ElementsAre(2, 4, 5));
+  EXPECT_THAT(SplitTextByLanguageModel(model, u"abcd,"), ElementsAre());
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "layout/generators/tables/fill/text/word_joining.h"
 
 #include <set>
+#include <string>
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/measured_chars.h"
@@ -181,6 +182,28 @@ bool IsModelWord(CJXQDF_LM_Module& model, std::u16string_view text) {
 
 std::vector<int> SegmentTextByLanguageModel(CJXQDF_LM_Module& model, std::u16string_view text) {
   return FindWords(model, text, text);
+}
+
+std::vector<int> SplitTextByLanguageModel(CJXQDF_LM_Module& model, std::u16string_view text) {
+  std::vector<int> places;
+  size_t begin = 0;
+  const auto add_words = [&](size_t end) {
+    const std::u16string_view run = text.substr(begin, end - begin);
+    // Full stops and commas are of both sorts.
+    std::u16string letters(run);
+    std::erase_if(letters, [](char16_t c) { return GetLabelPunctuationSet()(c); });
+    for (const int start : FindWords(model, run, letters)) places.push_back(static_cast<int>(begin) + start);
+  };
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (model.KnowsChar(text[i])) continue;
+    add_words(i);
+    places.push_back(static_cast<int>(i));
+    begin = i + 1;
+  }
+  if (begin == text.size()) return {};
+  if (begin > 0) places.push_back(static_cast<int>(begin));
+  add_words(text.size());
+  return places;
 }
 
 CJXQ_WideString SegmentTextWithLanguageModel(const CJXQDFLR_RecognizeContext& context, CJXQ_WideString text,

@@ -24,6 +24,9 @@ CJXQDFLR_RangeList WrittenTogether(const TableGridBand& line);
 bool IsModelWord(CJXQDF_LM_Module& model, std::u16string_view text);
 // Returns where its second and later words begin; nothing when the model does not know, or there is one word.
 std::vector<int> SegmentTextByLanguageModel(CJXQDF_LM_Module& model, std::u16string_view text);
+// Does the same for a text that also holds characters which the model does not know: returns their places
+// too, and where the text behind them begins. Returns nothing when it ends in one.
+std::vector<int> SplitTextByLanguageModel(CJXQDF_LM_Module& model, std::u16string_view text);
 // The text with blanks between its words. With `only_known`, a character that the model does not know leaves
 // it as it is.
 CJXQ_WideString SegmentTextWithLanguageModel(const CJXQDFLR_RecognizeContext& context, CJXQ_WideString text,
