@@ -179,8 +179,10 @@ void DrawCheckable(ContentCanvas& canvas, const CJXQPDF_FormControl& control, bo
 
 void DrawPushButton(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_FontMap& fonts,
                     ButtonState state) {
+  constexpr float kUsualSize = 12;  // where the form names no font
   const CJXQPDF_WidgetCharacteristics characteristics = control.GetCharacteristics();
-  const WidgetLook look = ReadWidgetLook(control);
+  WidgetLook look = ReadWidgetLook(control);
+  if (!control.FormControlGetDefaultAppearance().DAStringHasFont()) look.font_size = kUsualSize;
   const bool is_down = state == ButtonState::Down;
   canvas.FillRect(look.window, is_down ? ColorSubtract(look.background, kPressedShade) : look.background);
   DrawBorder(canvas, look.window, is_down ? look.border.Pressed() : look.border);

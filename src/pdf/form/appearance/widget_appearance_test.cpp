@@ -222,6 +222,8 @@ TEST(FieldAppearance, ButtonsHaveAStreamForEachState) {
   EXPECT_THAT(push.Content("D"), HasSubstr("(Gone) Tj"));
   push.widget().RemoveFor("H");
   EXPECT_EQ(push.Content("D"), "none");
+  push.widget().SetStringFor("DA", "0 g");
+  EXPECT_THAT(push.Content("N"), HasSubstr(" 12 Tf"));
 }
 
 TEST(FieldAppearance, SharedStreamsStayAsTheyAre) {
