@@ -48,20 +48,30 @@ int CXFA_FieldController::RunScript(CXFA_Node* script, xfa::Event& event, xfa::V
   if (script_depth_ > kDeepestScript) return xfa::kScriptDone;
   if (!script) return xfa::kNothingToRun;
   const CXFA_ScriptData data(script);
-  if (data.GetRunAt() == XfaEnum::kServer) return xfa::kScriptDisabled;
-  const CJXQ_WideString text = data.GetScriptText();
+  return Run(data.GetScriptText(), data.GetScriptKind(), data.GetRunAt(), event, value);
+}
+
+int CXFA_FieldController::RunScriptText(CJXQ_WideView text, xfa::ScriptType kind, xfa::Event& event,
+                                        xfa::Value* value) {
+  return Run(text, kind, CXFA_ScriptData(&GetNode()).GetRunAt(), event, value);
+}
+
+int CXFA_FieldController::Run(CJXQ_WideView text, xfa::ScriptType kind, XfaEnum run_at, xfa::Event& event,
+                              xfa::Value* value) {
+  if (script_depth_ > kDeepestScript) return xfa::kScriptDone;
+  if (run_at == XfaEnum::kServer) return xfa::kScriptDisabled;
   if (text.empty()) return xfa::kNothingToRun;
-  if (data.GetScriptKind() == xfa::ScriptType::kNone) return xfa::kScriptDone;
+  if (kind == xfa::ScriptType::kNone) return xfa::kScriptDone;
 
   IXFA_ScriptContext& scripts = *GetNode().GetDocument().GetScriptContext();
   const bool calculates = event.type == EventType::kInitCalculate || event.type == EventType::kCalculate;
   std::vector<CXFA_Node*> read;
   xfa::Event* const outer_event = scripts.GetCurrentEvent();
   scripts.SetCurrentEvent(&event);
-  scripts.SetRunAt(data.GetRunAt());
+  scripts.SetRunAt(run_at);
   if (calculates) scripts.SetRunScriptNodeList(&read);
   ++script_depth_;
-  xfa::ScriptOutcome outcome = scripts.RunScript(data.GetScriptKind(), text, &GetNode());
+  xfa::ScriptOutcome outcome = scripts.RunScript(kind, text, &GetNode());
   --script_depth_;
   if (calculates) scripts.SetRunScriptNodeList(nullptr);
   scripts.SetCurrentEvent(outer_event);

@@ -21,6 +21,8 @@ class CXFA_FieldController final : public CXFA_FieldData {
 
   // A "script" node. The result of a calculation is left in `event.result`.
   int RunScript(CXFA_Node* script, xfa::Event& event, xfa::Value* value = nullptr);
+  // The same for a script that does not stand in the form.
+  int RunScriptText(CJXQ_WideView text, xfa::ScriptType kind, xfa::Event& event, xfa::Value* value = nullptr);
   int RunInitialCalculation();
   int RunCalculate();
 
@@ -39,6 +41,7 @@ class CXFA_FieldController final : public CXFA_FieldData {
  private:
   enum class Severity { kWarning, kError };
 
+  int Run(CJXQ_WideView text, xfa::ScriptType kind, XfaEnum run_at, xfa::Event& event, xfa::Value* value);
   xfa::Event MakeEvent(xfa::EventType type) const;
   int CheckFormatTest(const CXFA_ValidateData& validate, bool is_old);
   int CheckNullTest(const CXFA_ValidateData& validate, bool is_old, Missing missing);

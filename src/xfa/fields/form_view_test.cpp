@@ -98,6 +98,28 @@ TEST(FormView, CalculationsThatFeedEachOtherEnd) {
   EXPECT_LT(runs, 60);
 }
 
+TEST(FormView, AFieldRunsScriptsThatAreNotItsOwn) {
+  CalculatingForm form("<field name='a'>" + kText + "</field>",
+                       {{u"seven", [](CXFA_Node&, auto&) { return 7.0; }}});
+  CXFA_FieldController& field = form.Field(u"a");
+  struct Case {
+    CJXQ_WideView script;
+    xfa::ScriptType kind;
+    int result;
+    CJXQ_WideString value;
+  };
+  using enum xfa::ScriptType;
+  for (const Case& c : {Case{u"seven", kJavaScript, xfa::kScriptDone, u"7"},
+                        {u"unknown", kFormCalc, xfa::kScriptFailed, u""},
+                        {u"", kJavaScript, xfa::kNothingToRun, u""},
+                        {u"seven", kNone, xfa::kScriptDone, u""}}) {
+    xfa::Event event;
+    event.type = xfa::EventType::kCalculate;
+    EXPECT_EQ(field.RunScriptText(c.script, c.kind, event), c.result);
+    EXPECT_EQ(event.result, c.value);
+  }
+}
+
 TEST(FormView, RequiredFieldsAreMarked) {
   CalculatingForm form("<field name='a'><ui><textEdit/></ui><validate nullTest='error'/></field>", {});
   CXFA_FieldController& field = form.Field(u"a");
