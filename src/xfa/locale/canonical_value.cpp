@@ -60,6 +60,21 @@ struct CanonicalReader {
   }
 };
 
+// Reads a number off the front of the text, as far as it is one; 0 without any.
+double TakeNumber(CJXQ_WideView& text) {
+  while (!text.empty() && base::IsAsciiSpace(text.front())) text.remove_prefix(1);
+  if (text.starts_with(u'+') && !text.starts_with(u"+-")) text.remove_prefix(1);
+  std::string digits;
+  for (const char16_t c : text) {
+    if (!base::IsAsciiDigit(c) && CJXQ_WideView(u"+-.eE").find(c) == text.npos) break;
+    digits += static_cast<char>(c);
+  }
+  double value = 0;
+  const char* const end = std::from_chars(digits.data(), digits.data() + digits.size(), value).ptr;
+  text.remove_prefix(static_cast<size_t>(end - digits.data()));
+  return value;
+}
+
 }  // namespace
 
 bool IsCanonicalDate(CJXQ_WideView text) {
@@ -109,19 +124,9 @@ bool IsValidCanonicalText(CJXQ_WideView text, XfaValueType type) {
 }
 
 double NumberTextToDouble(CJXQ_WideView text) {
-  while (!text.empty() && base::IsAsciiSpace(text.front())) text.remove_prefix(1);
   while (!text.empty() && base::IsAsciiSpace(text.back())) text.remove_suffix(1);
-  if (text.starts_with(u'+') && !text.starts_with(u"+-")) text.remove_prefix(1);
-  std::string digits;
-  for (const char16_t c : text) {
-    if (c >= 0x80 || (!base::IsAsciiDigit(c) &&
-                      std::string_view("+-.eE").find(static_cast<char>(c)) == std::string_view::npos))
-      return 0;
-    digits += static_cast<char>(c);
-  }
-  double value = 0;
-  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-  return error == std::errc() && end == digits.data() + digits.size() ? value : 0;
+  const double value = TakeNumber(text);
+  return text.empty() ? value : 0;
 }
 
 CXFA_CanonicalValue::CXFA_CanonicalValue(XfaValueType type, CJXQ_WideView text, IJXQ_LocaleMgr& locales)
@@ -201,7 +206,8 @@ bool CXFA_CanonicalValue::ParseByPicture(CJXQ_WideView input, CJXQ_WideView pict
 std::optional<double> CXFA_CanonicalValue::ToNumber() const {
   const bool is_number = type_ == XfaValueType::kBoolean || type_ == XfaValueType::kInteger ||
                          type_ == XfaValueType::kDecimal || type_ == XfaValueType::kFloat;
-  return is_valid_ && is_number ? std::optional(NumberTextToDouble(value_)) : std::nullopt;
+  CJXQ_WideView text = value_;
+  return is_valid_ && is_number ? std::optional(TakeNumber(text)) : std::nullopt;
 }
 
 std::optional<CJXQ_CalendarTime> CXFA_CanonicalValue::ToDate() const {

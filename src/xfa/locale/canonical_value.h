@@ -34,7 +34,7 @@ class CXFA_CanonicalValue {
   XfaValueType GetType() const { return type_; }
   bool IsValid() const { return is_valid_; }
 
-  std::optional<double> ToNumber() const;
+  std::optional<double> ToNumber() const;  // that with which the text begins
   std::optional<CJXQ_CalendarTime> ToDate() const;
   std::optional<CJXQ_CalendarTime> ToTime() const;
 

@@ -253,9 +253,22 @@ TEST(CanonicalValue, IsTold) {
     EXPECT_TRUE(IsCanonicalTime(time)) << Utf8(time);
   for (const char16_t* time : {u"24:00:00", u"13:45:00+15:00", u"13:4x", u"1:99"})
     EXPECT_FALSE(IsCanonicalTime(time)) << Utf8(time);
-  EXPECT_EQ(NumberTextToDouble(u" 12.5 "), 12.5);
-  EXPECT_EQ(NumberTextToDouble(u"1e3"), 1000);
-  EXPECT_EQ(NumberTextToDouble(u"12abc"), 0);
+  struct Number {
+    CJXQ_WideView text;
+    double whole, at_start;
+  };
+  CXFA_LocaleMgr locales({}, u"en_US");
+  for (const auto& [text, whole, at_start] : {Number{u" 12.5 ", 12.5, 12.5},
+                                              {u"1e3", 1000, 1000},
+                                              {u"-.5", -0.5, -0.5},
+                                              {u"+7", 7, 7},
+                                              {u"12 kg", 0, 12},
+                                              {u"1.5e", 0, 1.5},
+                                              {u"nan", 0, 0},
+                                              {u"", 0, 0}}) {
+    EXPECT_EQ(NumberTextToDouble(text), whole) << Utf8(text);
+    EXPECT_EQ(CXFA_CanonicalValue(XfaValueType::kDecimal, text, locales).ToNumber(), at_start) << Utf8(text);
+  }
 }
 
 TEST(LocaleManager, FindsTheNearestLocale) {
