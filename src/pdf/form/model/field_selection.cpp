@@ -88,6 +88,12 @@ int CJXQPDF_FormField::FormFieldGetSelectionAt(int index) const {
   return index >= 0 && index < std::ssize(selection) ? selection[index] : -1;
 }
 
+int CJXQPDF_FormField::FormFieldGetSelectionIndexEntry(int index) const {
+  const CJXQPDF_Array* const indices = ToArray(Attribute("I"));
+  return indices && index >= 0 && index < static_cast<int>(indices->size()) ? indices->GetIntegerAt(index)
+                                                                            : -1;
+}
+
 bool CJXQPDF_FormField::FormFieldIsOptionSelected(int index) const {
   return index >= 0 && std::ranges::count(GetSelection(), index) > 0;
 }

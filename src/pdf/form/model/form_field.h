@@ -105,6 +105,8 @@ class CJXQPDF_FormField {
   std::vector<int> GetSelection() const;
   int FormFieldCountSelectedItems() const { return static_cast<int>(GetSelection().size()); }
   int FormFieldGetSelectionAt(int index) const;
+  // As "I" has it, which need not fit the value; -1 for none.
+  int FormFieldGetSelectionIndexEntry(int index) const;
   bool FormFieldIsOptionSelected(int index) const;
   int FormFieldGetDefaultSelection() const;
   // Chooses exactly these; at most one unless the list box allows more. It is then scrolled to show them.

@@ -211,6 +211,10 @@ TEST(InteractiveForm, TheValueSaysWhichOptionsAreChosen) {
     FormDocument form({("<</T(f)/FT/Ch/Opt[(a)(b)(b)(d)]" + std::string(entries) + ">>").c_str()}, "[3 0 R]");
     EXPECT_EQ(form.Field(u"f").GetSelection(), selection) << entries;
   }
+  FormDocument form({"<</T(f)/FT/Ch/Opt[(a)(b)]/V(b)/I[0 7]>>"}, "[3 0 R]");
+  const std::pair<int, int> stored[] = {{-1, -1}, {0, 0}, {1, 7}, {2, -1}};
+  for (const auto& [index, option] : stored)
+    EXPECT_EQ(form.Field(u"f").FormFieldGetSelectionIndexEntry(index), option);
 }
 
 // Three radio buttons; the first and the last stand for the same answer.
