@@ -1,6 +1,7 @@
 #include "pdf/form/model/interactive_form.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "base/limits.h"
 #include "pdf/core/objects/document.h"
@@ -12,6 +13,8 @@
 namespace {
 
 constexpr int kMaxAncestors = 32;
+
+std::atomic<bool> updates_appearances = true;
 
 bool IsWidgetDict(const CJXQPDF_Dictionary& dictionary) {
   return dictionary.GetConstStringFor("Subtype") == "Widget";
@@ -50,6 +53,9 @@ CJXQPDF_Dictionary& FieldDictFor(CJXQPDF_Dictionary& dictionary) {
 }
 
 }  // namespace
+
+void SetFormAppearanceUpdateSwitch(bool on) { updates_appearances = on; }
+bool GetFormAppearanceUpdateSwitch() { return updates_appearances; }
 
 CJXQ_WideString FieldDictGetFullName(const CJXQPDF_Dictionary* field) {
   CJXQ_WideString name;

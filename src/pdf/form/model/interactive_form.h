@@ -132,5 +132,10 @@ class CJXQPDF_InterForm : public CJXQ_PrivateData {
   bool is_ordered_ = false;
 };
 
+// Whether fields that change get new appearances; holds for all forms. Whoever fills many fields can switch
+// it off, and then call FormFieldRefreshWidgetAppearances once for each.
+void SetFormAppearanceUpdateSwitch(bool on);
+bool GetFormAppearanceUpdateSwitch();
+
 // The names of the field and its ancestors, joined by dots.
 CJXQ_WideString FieldDictGetFullName(const CJXQPDF_Dictionary* field);

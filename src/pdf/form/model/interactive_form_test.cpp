@@ -270,6 +270,13 @@ TEST(InteractiveForm, AListenerMayRefuse) {
   EXPECT_THAT(listener.causes, ElementsAre(7));
   EXPECT_EQ(renewed, 2);
   EXPECT_EQ(field.FormFieldGetValue(), u"bad");
+
+  SetFormAppearanceUpdateSwitch(false);
+  EXPECT_TRUE(field.FormFieldSetValue(u"unseen", Notify::No));
+  SetFormAppearanceUpdateSwitch(true);
+  EXPECT_EQ(renewed, 2);
+  field.FormFieldRefreshWidgetAppearances();
+  EXPECT_EQ(renewed, 3);
 }
 
 TEST(InteractiveForm, ExportsWhatMayBeExported) {
