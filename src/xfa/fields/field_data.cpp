@@ -130,11 +130,7 @@ CJXQ_WideString CXFA_FieldData::GetValue(xfa::ValueKind kind) {
     }
   } else if (ui_element_ == XfaElement::kNumericEdit && kind == xfa::ValueKind::kDisplay &&
              (!picture || picture->empty()) && GetLocale()) {
-    const CXFA_Node* const holder = node_.FindChildByElement(XfaElement::kValue);
-    const CXFA_Node* const decimal = holder ? holder->FindChildByElement(XfaElement::kDecimal) : nullptr;
-    const auto digits =
-        decimal ? decimal->ReadIntegerValue(XfaAttribute::kFracDigits, false) : std::optional<int>();
-    return xfa::GroupNumber(xfa::NormalizeNumber(value, digits), *GetLocale());
+    return xfa::GroupNumber(xfa::NormalizeNumber(value, GetFracDigits()), *GetLocale());
   } else if (ui_element_ == XfaElement::kNumericEdit && kind == xfa::ValueKind::kEdit &&
              (!picture || picture->empty()) && GetLocale()) {
     const size_t point = LooksLikeNumber(value) ? value.find(u'.') : value.npos;
@@ -147,13 +143,16 @@ CJXQ_WideString CXFA_FieldData::GetValue(xfa::ValueKind kind) {
   return FormatValue(value, *picture).value_or(value);
 }
 
-// Nothing when there are too many digits before the point.
-std::optional<CJXQ_WideString> CXFA_FieldData::FitDigits(CJXQ_WideView value) const {
+std::optional<int> CXFA_FieldData::ReadDigits(XfaAttribute limit) const {
   const CXFA_Node* const holder = node_.FindChildByElement(XfaElement::kValue);
   const CXFA_Node* const decimal = holder ? holder->FindChildByElement(XfaElement::kDecimal) : nullptr;
-  if (!decimal || value == u"0") return CJXQ_WideString(value);
-  return xfa::LimitDigits(value, decimal->ReadIntegerValue(XfaAttribute::kLeadDigits).value_or(-1),
-                          decimal->ReadIntegerValue(XfaAttribute::kFracDigits).value_or(-1));
+  return decimal ? decimal->ReadIntegerValue(limit) : std::nullopt;
+}
+
+// Nothing when there are too many digits before the point.
+std::optional<CJXQ_WideString> CXFA_FieldData::FitDigits(CJXQ_WideView value) const {
+  if (value == u"0") return CJXQ_WideString(value);
+  return xfa::LimitDigits(value, GetLeadDigits().value_or(-1), GetFracDigits().value_or(-1));
 }
 
 bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {

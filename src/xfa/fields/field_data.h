@@ -44,6 +44,9 @@ class CXFA_FieldData {
   }
   void ForgetValues() { is_null_ = was_null_ = true; }  // as in a form that was never filled
   int GetRotation() const;                              // 0, 90, 180 or 270
+  // Of decimal numbers: how many digits they may have before and after the point, -1 for any.
+  std::optional<int> GetLeadDigits() const { return ReadDigits(XfaAttribute::kLeadDigits); }
+  std::optional<int> GetFracDigits() const { return ReadDigits(XfaAttribute::kFracDigits); }
 
   // ---- Lists ----
 
@@ -75,6 +78,7 @@ class CXFA_FieldData {
   void ResolveUi();
   bool HasOwnPicture(xfa::ValueKind kind) const;  // else its locale's holds
   std::optional<CJXQ_WideString> FormatValue(CJXQ_WideView value, CJXQ_WideView picture);
+  std::optional<int> ReadDigits(XfaAttribute limit) const;
   std::optional<CJXQ_WideString> FitDigits(CJXQ_WideView value) const;
   void StoreGroupValue(CXFA_Node& group, CJXQ_WideView value, XfaWrite how);
 

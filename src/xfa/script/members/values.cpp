@@ -42,21 +42,15 @@ CXFA_Node* FindPictureSource(CXFA_Node& node) {
 
 // ---- Fields ----
 
-int DigitsOf(CXFA_Node& number, XfaAttribute attribute) {
-  return number.Is(XfaElement::kDecimal) ? number.GetIntegerOrZero(attribute) : -1;
-}
-
 void SetFieldValue(CXFA_Node& field, Value value) {
   FieldAccess data(field);
   CJXQ_WideString text = FromValue<CJXQ_WideString>(value);
   // Fractions of fields that are still empty.
   const bool is_no_number = value.AsNumber() && !std::isfinite(*value.AsNumber());
   if (is_no_number && data->GetUiElement() == XfaElement::kNumericEdit) text = {};
-  CXFA_Node* const holder = field.FindChildByElement(XfaElement::kValue);
-  CXFA_Node* const number = holder ? holder->GetFirstChild() : nullptr;
-  if (number && !text.empty() && data->GetUiElement() == XfaElement::kNumericEdit) {
-    const std::optional<CJXQ_WideString> limited = LimitDigits(
-        text, DigitsOf(*number, XfaAttribute::kLeadDigits), DigitsOf(*number, XfaAttribute::kFracDigits));
+  if (!text.empty() && data->GetUiElement() == XfaElement::kNumericEdit) {
+    const std::optional<CJXQ_WideString> limited =
+        LimitDigits(text, data->GetLeadDigits().value_or(-1), data->GetFracDigits().value_or(-1));
     if (!limited) return;  // more digits than the field takes: it keeps its value
     text = *limited;
   }
@@ -77,7 +71,7 @@ Value GetFieldValue(CXFA_Node& field) {
     case XfaElement::kDecimal:
       // A number of any length is shown as it was typed, zeros at the end included.
       if (FieldAccess(field)->GetUiElement() == XfaElement::kNumericEdit &&
-          content->GetIntegerOrZero(XfaAttribute::kFracDigits) == -1)
+          FieldAccess(field)->GetFracDigits() == -1)
         return text;
       return NumberOf(text);
     case XfaElement::kFloat:
