@@ -402,7 +402,7 @@ bool IsNarrowRuleBlock(const ColumnContext& context, const ColumnBlock& block) {
          block.line_profile.TotalLength() >= 0.75f * block.covered_length &&
          2 * thickness <= block.cross_extent.Length() &&
          std::ranges::count_if(GetContextBlockList(context, block.axis), [&](const RuleBand& band) {
-           return RangesOverlap(band.extent, block.extent, Touching::Counts);
+           return RangesOverlap(band.extent, block.extent, Touching::DoesNotCount);
          }) == 1;
 }
 
