@@ -402,6 +402,10 @@ TEST(PlainHeadings, AreNeitherAuthorsNorDates) {
       {"Anna Miller and Robert Fox", "miller@example.org", false},
       {"Joey J. Miller, Foxbury", "12 Kennel Lane", false},
       {"Boats and their crews", "miller@example.org", true},
+      {"Anna Miller, Robert Fox and Ann Hall", "Foxbury", false},
+      {"Boats, Crews and Harbours", "Foxbury", true},
+      {"Anna Miller", "Abstract", false},
+      {"Anna Miller", "Abstraction", true},
       {"14 May 2021", "Foxbury", false},
       {"Budget 2021", "Foxbury", true},
   };
@@ -421,6 +425,15 @@ TEST(PlainHeadings, AreNeitherAuthorsNorDates) {
     EXPECT_EQ(HeadingsIn(*page.Recognize().root).find(',') != std::string::npos, c.is_heading)
         << HeadingsIn(*page.Recognize().root);
   }
+}
+
+TEST(PlainHeadings, AreNoAuthorsWhereNoCharactersPartTheWords) {
+  test::TestPage page(595, 842);
+  page.Text("Life in the harbours", {.x = 50, .y = 780, .size = 20, .font = "Courier-Bold"});
+  page.Draw("BT /Courier 14 Tf 50 740 Td [(Anna) -600 (Miller,) -600 (Robert) -600 (Fox)] TJ ET");
+  WriteParagraph(page, 690);
+  WriteParagraph(page, 590);
+  EXPECT_EQ(HeadingsIn(*page.Recognize().root), "H1 Lifeintheharbours");
 }
 
 TEST(PlainHeadings, MayHaveTwoLines) {

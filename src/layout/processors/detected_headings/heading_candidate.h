@@ -37,6 +37,7 @@ struct HeadingCandidate : JXQDFLR_HeadingCandidate {
   // ---- Text, without the label where nothing else is said
 
   CJXQ_WideString spaced_text;  // all of it, with blanks where there are wide gaps
+  CJXQ_WideString words;        // the same with blanks between all words
   bool has_symbol = false, has_punctuation = false;
   int body_length = 0;
   int word_count = 0;  // of its characters, where nobody can tell words

@@ -99,6 +99,7 @@ class LineReader {
   }
 
   void AddSpaced(const CJXQDFLR_TextElement& text, float size) {
+    constexpr float kWordGap = 0.17f;  // smaller ones part kerned letters
     const CJXQDFLR_IntRange range = text.GetCharIntRange();
     for (int i = range.begin; i < range.end; ++i) {
       const CJXQDFLR_Rect box = text.GetCharFontClippedBBox(i);
@@ -106,8 +107,12 @@ class LineReader {
       if (!last_box_.IsInvalid()) {
         const float gap = frame_.GapAlong(last_box_, box);
         if ((size > 1 && gap > 0.9f * size) || gap > 0.45f * last_box_.Height()) line_.spaced_text += u' ';
+        // Inside a text element, only a kerning can part words.
+        const bool may_begin_word = i == range.begin || text.GetCharCode(i - 1) < 0;
+        if (may_begin_word && gap > kWordGap * size) line_.words += u' ';
       }
       line_.spaced_text += text.GetCharText(i);
+      line_.words += text.GetCharText(i);
       last_box_ = box;
     }
   }

@@ -105,6 +105,8 @@ std::unique_ptr<HeadingCandidate> MergeLines(CJXQDFLR_StructureElement& paragrap
     merged->word_count += line->word_count;
     merged->text += line->text;
     merged->spaced_text += line->spaced_text;
+    if (!merged->words.empty()) merged->words += u' ';
+    merged->words += line->words;
     merged->near_table = std::max(merged->near_table, line->near_table);
     merged->near_figure = std::max(merged->near_figure, line->near_figure);
     merged->size_step = std::max(merged->size_step, line->size_step);

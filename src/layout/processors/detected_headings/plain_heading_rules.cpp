@@ -316,27 +316,19 @@ constexpr Reason kLikeHeadings[] = {
 
 // ---- What only looks like a heading
 
-// "Anna Miller and Robert Fox" between the title of a paper and an e-mail address.
-bool IsNamesOverMail(const PlainLine& place) {
-  constexpr size_t kLongestLink = 3;  // "and", "van"
-  constexpr int kFewestNames = 2;
+// "Anna Miller and Robert Fox" below the title of a paper, and above an e-mail address or the abstract.
+bool IsNamesOfAuthors(const PlainLine& place) {
   const HeadingCandidates& lines = place.page.candidates;
   const auto own = std::ranges::find(lines, &place.line, [](const auto& line) { return line.get(); });
   const auto is_title = [&](const auto& line) { return line->is_heading && line->size > place.line.size; };
   if (place.line.in_heading || std::none_of(lines.begin(), own, is_title)) return false;
-  int names = 0;
-  for (const auto part : std::views::split(std::u16string_view(place.line.spaced_text), u' ')) {
-    const std::u16string_view word(part.begin(), part.end());
-    const bool is_name = word.size() > 1 && GetCharClass(word[0]) == base::CharClass::UpperLetter &&
-                         GetCharClass(word[1]) == base::CharClass::LowerLetter;
-    if (!is_name && word.size() > kLongestLink) return false;
-    names += is_name;
-  }
+  if (!MayBeNames(place.line.words)) return false;
   const auto text =
       std::find_if(std::next(own), lines.end(), [&](const auto& line) { return IsBodyText(*line, lines); });
-  return names >= kFewestNames && !kColons(place.line.text.back()) &&
-         std::any_of(std::next(own), text,
-                     [](const auto& line) { return line->text.find(u'@') != CJXQ_WideString::npos; });
+  return IsListOfNames(place.line.words) || (text != lines.end() && BeginsAbstract((*text)->text)) ||
+         std::any_of(std::next(own), text, [](const auto& line) {
+           return line->text.find(u'@') != CJXQ_WideString::npos || BeginsAbstract(line->text);
+         });
 }
 
 // "Ann B. Clark, Example University"
@@ -429,8 +421,8 @@ bool IsHeadOfTable(const PlainLine& place) {
 }
 
 constexpr Reason kOtherTexts[] = {
-    {"other text: authors above their address",
-     [](const auto& place) { return place.may_be_author && IsNamesOverMail(place); }},
+    {"other text: authors below the title",
+     [](const auto& place) { return place.may_be_author && IsNamesOfAuthors(place); }},
     {"other text: authors",
      [](const auto& place) { return place.may_be_author && HasNameWithInitial(place); }},
     {"other text: authors with Chinese names",

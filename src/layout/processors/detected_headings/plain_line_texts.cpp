@@ -1,6 +1,7 @@
 // What a line says tells what it is, whatever it looks like.
 
 #include <algorithm>
+#include <ranges>
 
 #include "base/text/unicode_classes.h"
 #include "layout/framework/characters/keywords.h"
@@ -89,6 +90,55 @@ bool IsNumberedSection(const HeadingCandidate& line) {
 
 bool IsInBrackets(std::u16string_view text) {
   return IsOneOf(text.front(), U"(\uFF08") && IsOneOf(text.back(), U")\uFF09");
+}
+
+bool BeginsAbstract(std::u16string_view text) {
+  constexpr std::u16string_view kWords[] = {u"abstract", u"zusammenfassung", u"résumé", u"resumen",
+                                            u"resumo"};
+  CJXQ_WideString letters(text);
+  letters.MakeLower();
+  return std::ranges::any_of(kWords, [&](std::u16string_view word) {
+    return letters.starts_with(word) && (letters.size() == word.size() || !IsLetter(letters[word.size()]));
+  });
+}
+
+namespace {
+
+bool IsCapitalized(std::u16string_view word) {
+  return word.size() > 1 && GetCharClass(word[0]) == base::CharClass::UpperLetter &&
+         GetCharClass(word[1]) == base::CharClass::LowerLetter;
+}
+
+}  // namespace
+
+bool MayBeNames(std::u16string_view text) {
+  constexpr size_t kLongestLink = 3;  // "and", "van"
+  constexpr int kFewestNames = 2;
+  int names = 0;
+  for (const auto part : std::views::split(text, u' ')) {
+    const std::u16string_view word(part.begin(), part.end());
+    if (!IsCapitalized(word) && word.size() > kLongestLink) return false;
+    names += IsCapitalized(word);
+  }
+  return names >= kFewestNames && !kColons(text.back());
+}
+
+bool IsListOfNames(std::u16string_view text) {
+  constexpr int kFewestWords = 2;  // of each name
+  bool has_comma = false;
+  int words = 0;
+  for (const auto part : std::views::split(text, u' ')) {
+    const std::u16string_view word(part.begin(), part.end());
+    if (word.empty()) continue;
+    const bool is_link = !IsCapitalized(word);
+    if (is_link && words < kFewestWords) return false;
+    words = is_link ? 0 : words + 1;
+    if (word.back() != u',') continue;
+    if (words < kFewestWords) return false;
+    has_comma = true;
+    words = 0;
+  }
+  return has_comma && words >= kFewestWords;
 }
 
 }  // namespace layout::plain_headings
