@@ -436,6 +436,22 @@ TEST(PlainHeadings, AreNoAuthorsWhereNoCharactersPartTheWords) {
   EXPECT_EQ(HeadingsIn(*page.Recognize().root), "H1 Lifeintheharbours");
 }
 
+TEST(PlainHeadings, AreNoNamesOfAxes) {
+  test::TestPage page(595, 842);
+  WriteParagraph(page, 780);
+  std::string chart = "100 500 m 400 500 l S 100 500 m 100 650 l S ";
+  for (int i = 0; i < 6; ++i) {
+    chart += std::to_string(115 + 50 * i) + " 500 25 " + std::to_string(60 + 23 * (i * 2 % 5)) + " re f ";
+    page.Text(std::to_string(2010 + i), {.x = 118.0f + 50 * static_cast<float>(i), .y = 488, .size = 8});
+  }
+  page.Draw(chart);
+  page.Text("Years of the boats", {.x = 196, .y = 472, .size = 9, .font = "Courier-Bold"});
+  WriteParagraph(page, 440);
+  page.Text("Years of the boats", {.x = 50, .y = 340, .size = 9, .font = "Courier-Bold"});
+  WriteParagraph(page, 326);
+  EXPECT_EQ(HeadingsIn(*page.Recognize().root), "H5 Yearsoftheboats");
+}
+
 TEST(PlainHeadings, MayHaveTwoLines) {
   test::TestPage page(595, 842);
   float y = 780;

@@ -6,7 +6,7 @@
 
 #include "layout/elements/element_access.h"
 #include "layout/elements/text/font_size.h"
-#include "layout/elements/tree/structure_element.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/characters/page_numbers.h"
 #include "layout/framework/characters/text_checks.h"
@@ -420,6 +420,24 @@ bool IsHeadOfTable(const PlainLine& place) {
   return !rows.empty() && HeadsColumns(place.line, *rows.front());
 }
 
+// It stands closely below a chart, in the middle.
+bool IsNameOfAxis(const PlainLine& place) {
+  constexpr float kClose = 1;         // type sizes
+  constexpr float kOffCentre = 0.1f;  // of the chart's width: its labels stand at the left
+  const CJXQDFLR_Rect line = BoxOf(*place.line.element);
+  const ReadingFrame frame(place.line.element->GetOrientation());
+  return std::ranges::any_of(CollectDescendants(place.page.root, StructureType::kDecoration),
+                             [&](const CJXQDFLR_StructureElement* chart) {
+                               const CJXQDFLR_Rect box = BoxOf(*chart);
+                               const CJXQDFLR_FloatRange axis = frame.Along(box), name = frame.Along(line);
+                               const float gap = frame.GapAcross(box, line);
+                               return IsDecoratedAs(*chart, {Decoration::kAxisChart}) &&
+                                      axis.Contains(name) &&
+                                      std::fabs(axis.Center() - name.Center()) < kOffCentre * axis.Length() &&
+                                      std::fabs(gap) < kClose * place.line.size;
+                             });
+}
+
 constexpr Reason kOtherTexts[] = {
     {"other text: authors below the title",
      [](const auto& place) { return place.may_be_author && IsNamesOfAuthors(place); }},
@@ -434,6 +452,7 @@ constexpr Reason kOtherTexts[] = {
     {"other text: it stands at the foot of the page, too", IsAgainAtFoot},
     {"other text: it goes on from the line above", GoesOnFromAbove},
     {"other text: the head of a table", IsHeadOfTable},
+    {"other text: the name of an axis", IsNameOfAxis},
 };
 
 }  // namespace
