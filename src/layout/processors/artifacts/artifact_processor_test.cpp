@@ -232,7 +232,7 @@ TEST(ArtifactProcessor, BelievesMarksOfHeadersAndFootersOnlyAtTheEdges) {
 TEST(ArtifactProcessor, LinksGoWithTheHeadersTheyCover) {
   for (const Edition edition : kEditions) {
     TestPage page(400, 400, edition);
-    page.page_entries = "/Annots[<</Subtype/Link/Rect[49 378 81 388]>><</Subtype/Link/Rect[49 198 81 208]>>]";
+    page.page_entries = "/Annots[<</Subtype/Link/Rect[47 375 83 391]>><</Subtype/Link/Rect[49 198 81 208]>>]";
     page.Draw(Marked("Header", "above", 380));
     page.Text("body", {.x = 50, .y = 200});
     for (const CJXQDFLR_StructureElement* part : Children(*page.Recognize().root)) {

@@ -28,11 +28,11 @@ void CollectFigureArtifactsInBand(ElementList& content, ElementList& artifacts, 
   artifacts.insert(artifacts.end(), figures.begin(), figures.end());
 }
 
-// A link goes with the text it covers.
+// A link goes with the text it covers, which it may reach over.
 void TakeLinksOver(ElementList& content, ElementList& artifacts) {
   const CJXQDFLR_Rect box = BoxOf(artifacts);
   const ElementList links = TakeElementsIf(content, [&](const CJXQDFLR_ContentElement& element) {
-    return element.IsAnnotation() && box.NearlyContains(BoxOf(element), 0.9f);
+    return element.IsAnnotation() && box.ContainsPoint(BoxOf(element).Center());
   });
   artifacts.insert(artifacts.end(), links.begin(), links.end());
 }
