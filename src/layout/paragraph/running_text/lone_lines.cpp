@@ -187,6 +187,28 @@ bool AreNotices(const LineBreak& b) {
   return lines.Length() >= kFewestLines && full <= 1 && BeginWithCapitals(b.block, lines);
 }
 
+bool IsTitleInCapitals(const Line& line) {
+  constexpr int kMostBlanks = 9;  // text fills longer lines
+  return MayBeFact(line) && BeginsWithCapital(line) &&
+         std::ranges::count(line.run_text, u' ') <= kMostBlanks &&
+         std::ranges::none_of(line.run_text,
+                              [](char16_t c) { return GetCharClass(c) == base::CharClass::LowerLetter; });
+}
+
+// "LETTERS TO THE MASTER" below "THE BOATS OF THE HARBOUR AND THEIR CREWS" and above "SALT AND WIND": all but
+// the longest had more room than a title leaves that goes on.
+bool AreTitlesInCapitals(const LineBreak& b) {
+  constexpr int kFewestLines = 4;  // of three, two may be one title
+  constexpr float kSpare = 4;  // in line heights
+  const CJXQDFLR_IntRange lines = LinesAlike(b, IsTitleInCapitals);
+  int full = 0;
+  for (int i = lines.begin + 1; i < lines.end; ++i) {
+    const Line& line = *b.block.lines[i];
+    full += !b.block.lines[i - 1]->HasRoomFor(line, kSpare * line.line_height);
+  }
+  return lines.Length() >= kFewestLines && full <= 1;
+}
+
 }  // namespace
 
 bool StandForThemselves(const LineBreak& b) {
@@ -194,7 +216,7 @@ bool StandForThemselves(const LineBreak& b) {
   return b.block.IsAmongNumbers(b.index) || StopShort(b, AreSetApart, 1) ||
          StopShort(b, AreSentencesOfOneLine, 2) || AreSentencesAcrossEmptyLine(b) ||
          ((b.block.region_kind == RegionKind::kNone || b.block.region_kind == RegionKind::kFigure) &&
-          (AreAddressLines(b) || AreLongFacts(b) || AreNotices(b) ||
+          (AreAddressLines(b) || AreLongFacts(b) || AreNotices(b) || AreTitlesInCapitals(b) ||
            LinesAlike(b, EndsWithAmount).Length() >= kFewestPairs ||
            LinesAlike(b, IsNameWithDash).Length() >= kFewestPairs));
 }
