@@ -256,6 +256,29 @@ void JudgeEndAlignment(ParagraphLayout& layout) {
     layout.may_align_end = false;
 }
 
+// References, of which all lines but the first are set in: those are as full as they can be. Where the last
+// ones are full, too, the text looks centred, or aligned at its end.
+bool HasHangingEntries(const ParagraphLayout& layout) {
+  constexpr float kSamePlace = 0.15f;  // line heights
+  const RangeFacts& range = layout.range;
+  const float near = kSamePlace * layout.mean_height;
+  float inner = kNaN;
+  int entries = 0;
+  for (int i = range.lines.begin; i < range.lines.end; ++i) {
+    const Line& line = range.At(i);
+    const float offset = layout.StartOffset(line);
+    if (offset < near) {
+      const Line* next = i + 1 < range.lines.end ? &range.At(i + 1) : nullptr;
+      if (!next || layout.StartOffset(*next) < near || !IsFilled(layout, line, next)) return false;
+      ++entries;
+    } else if (entries == 0 || std::fabs(offset - inner) > near) {
+      return false;
+    }
+    if (std::isnan(inner) && i + 1 < range.lines.end) inner = layout.StartOffset(range.At(i + 1));
+  }
+  return entries > 1;
+}
+
 }  // namespace
 
 void AnalyseParagraphAlignment(ParagraphLayout& layout) {
@@ -268,6 +291,7 @@ void AnalyseParagraphAlignment(ParagraphLayout& layout) {
   }
   if (count == 2) JudgeTwoLines(layout);
   if (count > 2 && layout.may_align_end) JudgeEndAlignment(layout);
+  if (HasHangingEntries(layout)) layout.may_align_end = layout.may_be_centred = false;
 }
 
 }  // namespace layout
