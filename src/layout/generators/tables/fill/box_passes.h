@@ -61,5 +61,7 @@ Boxes MergeAlternatingBands(Fill& fill, const Boxes& boxes);
 Boxes MergeStackedBoxes(Fill& fill, const Boxes& boxes);
 // The same but for the header.
 Boxes MergeStackedBoxesSplittingHeader(Fill& fill, const Boxes& boxes);
+// Groups of rows below shaded titles.
+Boxes MergeShadedGroups(Fill& fill, const Boxes& boxes);
 
 }  // namespace layout

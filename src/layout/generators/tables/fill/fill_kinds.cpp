@@ -74,6 +74,7 @@ constexpr BoxPass kHalfRuledBoxes[] = {
     {"cut at rows that lines set apart", Each<SplitCellAtRuledBands>},
     {"thin and tall rows in turn are one box", MergeAlternatingBands},
     {"boxes with the same columns are one", MergeAllStacked},
+    {"groups below shaded titles are one", MergeShadedGroups},
     {"cut where columns end", Only<SplitCellBelowHangingColumns>},
     {"cut below the header of even rows", Only<SplitHeaderFromUniformRows>},
     {"cut at columns of text", Each<SplitTallCellColumns>},

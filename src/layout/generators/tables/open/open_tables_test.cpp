@@ -1159,6 +1159,45 @@ TEST(OpenTables, HaveColumnsBetweenTitlesOfGroups) {
   }
 }
 
+// The titles reach over the columns, or a group has a single row.
+TEST(OpenTables, GoOnBelowShadedTitlesOfGroups) {
+  const struct {
+    std::vector<float> columns;
+    float right;
+    std::string_view title;
+    std::vector<int> groups;
+  } cases[] = {
+      {{0, 36, 66}, 94, "Workshops,houses", {1, 4, 3}},
+      {{0, 46, 84, 134, 188}, 225, "Forests", {1, 1, 1, 1, 1}},
+  };
+  for (const auto& c : cases) {
+    for (const Edition edition : kEditions) {
+      test::TestPage page(595, 842, edition);
+      std::vector<std::string> wanted;
+      float y = 700;
+      int place = 0;
+      const auto write = [&](std::string_view text, size_t column, std::string_view span = "") {
+        Write(page, text, 66 + c.columns[column], y - 10);
+        wanted.push_back(std::to_string(place) + " " + std::to_string(column) + std::string(span) + " " +
+                         std::string(text));
+      };
+      for (const int rows : c.groups) {
+        page.Box({60, 66 + c.right, y - 14, y}, {.fill = 0xDDDDDD});
+        write(c.title, 0, "+");
+        for (int row = 0; row < rows; ++row) {
+          y -= 14;
+          ++place;
+          for (size_t column = 0; column < c.columns.size(); ++column)
+            write(column == 0 ? "Timber" : column % 2 == 1 ? "9014" : "3455", column);
+        }
+        y -= 14;
+        ++place;
+      }
+      EXPECT_EQ(ReadCells(page), wanted) << c.title;
+    }
+  }
+}
+
 TEST(OpenTables, AreNoListsInAFrame) {
   for (const Edition edition : kEditions) {
     test::TestPage page(595, 842, edition);

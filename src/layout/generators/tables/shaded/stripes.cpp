@@ -222,7 +222,8 @@ class StripedRows {
     constexpr int kMaxTitles = 3;
     CJXQDFLR_Rect box = stripes_.front().United(stripes_.back());
     for (size_t i = 0; i < stripes_.size(); ++i) {
-      if (!AddRow(box, stripes_[i].Vertical()) ||
+      // The title of a group may reach over several columns.
+      if (!AddRow(box, stripes_[i].Vertical(), /*may_be_title=*/true) ||
           (i > 0 && !AddRow(box, {stripes_[i].top, stripes_[i - 1].bottom}))) {
         return std::nullopt;
       }
@@ -238,9 +239,9 @@ class StripedRows {
   }
 
  private:
-  bool AddRow(const CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows) {
+  bool AddRow(const CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows, bool may_be_title = false) {
     const Row row = ReadRow(texts_, table.Horizontal(), rows);
-    columns_.AddAll(row.columns);
+    if (!may_be_title || row.columns.Count() > 1) columns_.AddAll(row.columns);
     return !row.columns.IsEmpty();
   }
   // A shaded row that holds a single text is the title of the rows below it, however many these are.

@@ -350,6 +350,31 @@ TEST(ShadedBands, PartTheTable) {
   }
 }
 
+TEST(ShadedBands, NameGroupsOfOneTable) {
+  constexpr std::string_view kTitle = "Offices", kText = "What they tell of their figures is text";
+  const struct {
+    std::vector<std::string_view> row;
+    size_t boxes;
+  } cases[] = {{{"cell", "cell", "cell"}, 1}, {{kText}, 4}};
+  for (const auto& c : cases) {
+    for (const Edition edition : kEditions) {
+      test::TestPage page(400, 800, edition);
+      for (const float top : {700.f, 640.f}) {
+        page.Box({kLeft, kRight, top - 30, top}, {.fill = 0xDDDDDD});
+        page.Text(kTitle, {.x = 60, .y = top - 18});
+        for (size_t i = 0; i < c.row.size(); ++i)
+          page.Text(c.row[i], {.x = 60 + 100 * static_cast<float>(i), .y = top - 48});
+      }
+      DrawRules(page, {700, 580});
+      PageOfTable table(page);
+      CollectFillBands(table.fill, table.fill.At(table.fill.table_box));
+      const Boxes boxes = SplitCellByFillBands(table.fill, table.fill.table_box);
+      EXPECT_THAT(boxes, SizeIs(4));
+      EXPECT_THAT(MergeShadedGroups(table.fill, boxes), SizeIs(c.boxes)) << c.row[0];
+    }
+  }
+}
+
 TEST(Statement, IsKnownByItsTitles) {
   for (const Edition edition : kEditions) {
     test::TestPage page(400, 800, edition);

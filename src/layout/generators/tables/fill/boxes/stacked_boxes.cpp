@@ -131,6 +131,43 @@ Boxes MergeStackedBoxesSplittingHeader(Fill& fill, const Boxes& boxes) {
   return merged.size() == 1 ? merged : boxes;
 }
 
+// Shaded rows name the groups below them, which have columns in common, also where one is a single row:
+//
+//   ░Hot░drinks░░░░░░░░░░░
+//   Tea       pot     2.10
+//   ░Cold░drinks░░░░░░░░░░
+//   Milk      glass   1.80
+Boxes MergeShadedGroups(Fill& fill, const Boxes& boxes) {
+  const std::optional<PixelRect> all = boxes.size() < 4 ? std::nullopt : UnionOfStack(boxes);
+  if (!all) return boxes;
+  const auto is_title = [&](const PixelRect& box) {
+    constexpr float kNearlyAll = 0.9f;
+    const Area area = fill.At(box);
+    return area.Content(Axis::Y).Count() == 1 && IsSingleColumnCell(area) &&
+           std::ranges::any_of(fill.shaded_areas, [&](const PlacedElement& shading) {
+             return shading.box.Rows().Intersects(box.Rows()) && shading.box.height <= box.height + 2 &&
+                    static_cast<float>(shading.box.width) > kNearlyAll * static_cast<float>(box.width);
+           });
+  };
+  Boxes titles;
+  CJXQDFLR_RangeList columns;
+  bool has_row = false;
+  for (const PixelRect& box : boxes) {
+    if (is_title(box)) {
+      titles.push_back(box);
+      continue;
+    }
+    has_row = has_row || !IsSingleColumnCell(fill.At(box));
+    columns.AddAll(fill.At(box).Content(Axis::X));
+  }
+  const CharSize size = CharactersOf(fill.At(*all));
+  const bool has_gap = std::ranges::any_of(
+      Gaps(columns), [&](const RangeGap& gap) { return gap.Padded(size.width) > size.Gap(); });
+  if (titles.size() < 2 || !has_row || !has_gap) return boxes;
+  for (const PixelRect& title : titles) fill.content = RecordLineCut(fill, fill.At(title));
+  return {*all};
+}
+
 // Between short rules stand thin rows of columns, and tall ones of running text in one of them:
 //
 //   Bolt                    12     120
