@@ -42,6 +42,19 @@ bool CellGridFillUncovered(CellGrid& grid) {
   return true;
 }
 
+bool GridRowInsertCell(std::vector<GridCellRecord>& row, const GridCellRecord& cell) {
+  if (!row.empty() && cell.rows.begin != row.front().rows.begin) return false;
+  const auto next = std::ranges::find_if(
+      row, [&cell](const GridCellRecord& other) { return other.columns.end > cell.columns.begin; });
+  if (next != row.end()) {
+    const CJXQDFLR_IntRange common = next->columns.Intersection(cell.columns);
+    const bool is_empty_place = !next->columns.HasLength() || !cell.columns.HasLength();
+    if (common.HasLength() || (common.IsValid() && is_empty_place)) return false;
+  }
+  row.insert(next, cell);
+  return true;
+}
+
 CJXQDFLR_FloatRange GridCellEnvelope(std::span<const GridCellRecord> cells) {
   CJXQDFLR_FloatRange all;
   for (const GridCellRecord& cell : cells) {

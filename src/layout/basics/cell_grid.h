@@ -27,6 +27,10 @@ struct CellGrid {
 // rows than the separators make, when a cell reaches beyond the grid, or beyond 65,536 places.
 bool CellGridFillUncovered(CellGrid& grid);
 
+// Puts the cell into a row of its grid, in the order of the columns. False when it overlaps another cell, or
+// the row is that of other cells.
+bool GridRowInsertCell(std::vector<GridCellRecord>& row, const GridCellRecord& cell);
+
 // Returns the range across the rows, without invalid cells; null when there is none.
 CJXQDFLR_FloatRange GridCellEnvelope(std::span<const GridCellRecord> cells);
 // Returns the range between the envelopes of two rows; null when either has none.

@@ -232,7 +232,7 @@ TEST(CellGrid, FillsTheUncoveredPlaces) {
                 .column_separators = {{0, 2}, {10, 11}, {20, 21}},
                 .row_separators = {{50, 51}, {40, 41}, {30, 31}}};
   const GridCellRecord tall{.rows = {0, 2}, .columns = {0, 1}};
-  grid.rows[0].push_back(tall);
+  ASSERT_TRUE(GridRowInsertCell(grid.rows[0], tall));
   ASSERT_TRUE(CellGridFillUncovered(grid));
   ASSERT_EQ(grid.rows[0].size(), 2);
   ASSERT_EQ(grid.rows[1].size(), 1);
@@ -241,6 +241,7 @@ TEST(CellGrid, FillsTheUncoveredPlaces) {
 
   grid.rows[0].push_back({.rows = {0, 1}, .columns = {1, 3}});
   EXPECT_FALSE(CellGridFillUncovered(grid));
+  EXPECT_FALSE(GridRowInsertCell(grid.rows[0], tall));
 }
 
 }  // namespace

@@ -43,6 +43,15 @@ CJXQDFLR_Rect UniteElementBoxes(ElementSpan elements, BoxKind kind) {
 
 // ---- By their place along an axis
 
+ElementList CollectElementsInExtent(ElementSpan elements, const CJXQDFLR_FloatRange& range, Axis axis) {
+  ElementList found;
+  if (!range.HasLength()) return found;
+  std::ranges::copy_if(elements, std::back_inserter(found), [&](const CJXQDFLR_ContentElement* element) {
+    return ExtentOf(*element, axis).Intersects(range);
+  });
+  return found;
+}
+
 ElementList SplitElementsAtGap(ElementList& elements, const CJXQDFLR_FloatRange& range, Axis axis,
                                Centres centres) {
   constexpr float kSlack = 0.005f;
@@ -59,8 +68,29 @@ ElementList SplitElementsAtGap(ElementList& elements, const CJXQDFLR_FloatRange&
   return taken;
 }
 
+bool ElementCentreSpanUnsplit(ElementSpan elements, const CJXQDFLR_FloatRange& range, Axis axis) {
+  if (elements.empty()) return false;
+  CJXQDFLR_FloatRange centres;
+  for (const CJXQDFLR_ContentElement* element : elements) centres.AddValue(ExtentOf(*element, axis).Center());
+  return range.Contains(centres) || !range.Intersection(centres).IsValid();
+}
+
 bool ElementLeftLess(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b) {
   return BoxOf(*a, Measure::kFontClipped).left < BoxOf(*b, Measure::kFontClipped).left;
+}
+
+bool ElementRightGreater(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b) {
+  return BoxOf(*a, Measure::kFontClipped).right > BoxOf(*b, Measure::kFontClipped).right;
+}
+
+bool ElementTopGreater(const CJXQDFLR_ContentElement* a, const CJXQDFLR_ContentElement* b) {
+  return BoxOf(*a, Measure::kFontClipped).top > BoxOf(*b, Measure::kFontClipped).top;
+}
+
+bool AnyElementInUnionBox(ElementSpan elements, const IJXQDFLR_Element& a, const IJXQDFLR_Element& b) {
+  const CJXQDFLR_Rect both = BoxOf(a).United(BoxOf(b));
+  return std::ranges::any_of(
+      elements, [&both](const CJXQDFLR_ContentElement* element) { return BoxOf(*element).Intersects(both); });
 }
 
 CJXQDFLR_RangeList BuildProjectionRangeList(ElementSpan elements, const ReadingFrame& frame,
@@ -81,6 +111,23 @@ CJXQDFLR_IntRange ElementIndexRange(ElementSpan elements) {
 void RemoveElementsFoundIn(ElementList& elements, ElementSpan other) {
   const ElementSet removed(other.begin(), other.end());
   std::erase_if(elements, [&removed](const auto* element) { return removed.contains(element); });
+}
+
+ElementList CollectElementsBetweenIndices(ElementSpan elements, ElementSpan excluded, int first, int last) {
+  ElementList between;
+  if (int64_t{last} - first < 2) return between;
+  const ElementSet left_out(excluded.begin(), excluded.end());
+  for (CJXQDFLR_ContentElement* element : elements) {
+    if (left_out.contains(element)) continue;
+    if (element->GetPageObjectIndex() >= last) break;
+    if (element->GetPageObjectIndex() > first) between.push_back(element);
+  }
+  return between;
+}
+
+void CollectCharRangesByPageObject(ElementSpan elements, std::map<int, CJXQDFLR_IntRangeSet>& ranges) {
+  for (const CJXQDFLR_ContentElement* element : elements)
+    ranges[element->GetPageObjectIndex()].InsertRange(element->GetCharIntRange());
 }
 
 bool ContentFromSinglePageObject(const CJXQDFLR_StructureElement& element) {

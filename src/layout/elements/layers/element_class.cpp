@@ -54,4 +54,11 @@ bool IsNearWhitePathElement(const CJXQDFLR_ContentElement& element) {
   return element.IsPath() && ElementColorNear(element, kWhite, kNearWhite);
 }
 
+std::optional<CJXQDFLR_Rect> BitmapBandToPageRect(const CJXQDFLR_PixelGrid& grid, const PixelRect& picture,
+                                                  CJXQDFLR_IntRange band, Axis axis) {
+  const int start = Along(picture, axis).begin;
+  return PixelRectToRect(
+      grid, PixelRect::FromRanges(axis, {start + band.begin, start + band.end}, Across(picture, axis)));
+}
+
 }  // namespace layout

@@ -18,4 +18,9 @@ bool ElementHasColor(const CJXQDFLR_ContentElement& element);
 bool ElementColorNear(const CJXQDFLR_ContentElement& element, Argb color, float distance);
 bool IsNearWhitePathElement(const CJXQDFLR_ContentElement& element);
 
+// Returns the part of the page that some pixel rows (Axis::Y) or columns of a picture show. `picture` is its
+// place in the grid.
+std::optional<CJXQDFLR_Rect> BitmapBandToPageRect(const CJXQDFLR_PixelGrid& grid, const PixelRect& picture,
+                                                  CJXQDFLR_IntRange band, Axis axis);
+
 }  // namespace layout

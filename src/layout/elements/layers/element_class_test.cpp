@@ -25,5 +25,11 @@ TEST(ElementClass, TellsTextRulesAndGraphicsApart) {
   }
 }
 
+TEST(ElementClass, ABandOfThePictureIsFoundOnThePage) {
+  const CJXQDFLR_PixelGrid grid{{0, 100, 0, 50}, 2};
+  EXPECT_EQ(BitmapBandToPageRect(grid, {5, 10, 20, 5}, {1, 3}, Axis::Y), (CJXQDFLR_Rect{10, 50, 24, 28}));
+  EXPECT_EQ(BitmapBandToPageRect(grid, {5, 10, 20, 5}, {1, 3}, Axis::X), (CJXQDFLR_Rect{12, 16, 20, 30}));
+}
+
 }  // namespace
 }  // namespace layout

@@ -1,6 +1,14 @@
 #include "layout/elements/scans/bitmap_lines.h"
 
 namespace layout {
+namespace {
+
+CJXQDFLR_IntRange ContentAlong(const KeyBitmap& bitmap, Axis axis) {
+  if (bitmap.IsEmpty()) return {};
+  return Along(TrimmedBox(bitmap.Bounds(), bitmap.BoxAround<IsPaintedPixel>(bitmap.Bounds())), axis);
+}
+
+}  // namespace
 
 bool IsLineAllRuled(const KeyBitmap& bitmap, Axis axis, int line) {
   return !bitmap.IsEmpty() && CountOnLine<IsRulePixel>(bitmap, axis, line) == LineLength(bitmap, axis);
@@ -17,6 +25,17 @@ int CountGapsWiderThan(const CJXQDFLR_IntRangeSet& ranges, int width) {
   for (int gap = 0; gap < ranges.GapCount(); ++gap) count += ranges.GapAt(gap).Length() > width;
   return count;
 }
+
+CJXQDFLR_IntRangeSet CollectOpaqueLines(const KeyBitmap& bitmap, const PixelRect& box, Axis axis, int level) {
+  CJXQDFLR_IntRangeSet lines;
+  bitmap.ForEachRun(
+      box, [level](Argb pixel) { return static_cast<int>(pixel >> 24) > level; },
+      [&](const PixelRect& run) { lines.Insert(Across(run, axis)); });
+  return lines;
+}
+
+CJXQDFLR_IntRange GetBitmapContentColumns(const KeyBitmap& bitmap) { return ContentAlong(bitmap, Axis::X); }
+CJXQDFLR_IntRange GetBitmapContentRows(const KeyBitmap& bitmap) { return ContentAlong(bitmap, Axis::Y); }
 
 bool IsAllGraphics(const KeyBitmap& bitmap, const PixelRect& box) {
   return !box.IsEmpty() && box.Intersection(bitmap.Bounds()) == box && bitmap.AllMatch<IsGraphicPixel>(box);

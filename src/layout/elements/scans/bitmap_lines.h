@@ -50,6 +50,14 @@ PerAxis<CJXQDFLR_IntRangeSet> ProjectMark(const KeyBitmap& bitmap) {
 }
 int CountGapsWiderThan(const CJXQDFLR_IntRangeSet& ranges, int width);
 
+// Of any picture: the lines of the box that have a pixel whose alpha exceeds `level`.
+CJXQDFLR_IntRangeSet CollectOpaqueLines(const KeyBitmap& bitmap, const PixelRect& box, Axis axis, int level);
+
+// Both return the range from the first that is painted to the last. Of a blank picture that is the last
+// alone, and null of an empty one.
+CJXQDFLR_IntRange GetBitmapContentColumns(const KeyBitmap& bitmap);
+CJXQDFLR_IntRange GetBitmapContentRows(const KeyBitmap& bitmap);
+
 // Returns false for an empty box.
 bool IsAllGraphics(const KeyBitmap& bitmap, const PixelRect& box);
 

@@ -147,6 +147,10 @@ bool AreRulingsThin(const KeyBitmap& bitmap, const RunMaps& runs) {
       LinesOf(runs), [&](Axis axis, int line) { return ShareAtLeast(kInnerOverlap, bitmap, axis, line); });
 }
 
+bool InkRangesOverlap(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b) {
+  return ShareAtLeast(kInkOverlap, a, b);
+}
+
 bool InnerRangesOverlap(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b) {
   return ShareAtLeast(kInnerOverlap, a, b);
 }

@@ -96,6 +96,8 @@ std::optional<PerAxis<float>> AdjacentLineOverlapRatios(const KeyBitmap& bitmap,
 // Returns whether no two rulings have three pixels side by side.
 bool AreRulingsThin(const KeyBitmap& bitmap, const RunMaps& runs);
 
+// Returns whether a range of each have two positions in common.
+bool InkRangesOverlap(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);
 // Returns whether a range of each have three positions in common.
 bool InnerRangesOverlap(const CJXQDFLR_IntRangeSet& a, const CJXQDFLR_IntRangeSet& b);
 

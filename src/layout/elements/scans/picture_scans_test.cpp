@@ -134,6 +134,7 @@ TEST(BitmapRuns, NeighboursAreOneThickRulingOnlyWhereTheirInkLiesSideBySide) {
     EXPECT_EQ(AdjacentLineOverlapRatios(picture, LinesOf(picture.runs)).has_value(), c.overlap);
     EXPECT_EQ(AreRulingsThin(picture, picture.runs), c.disjoint);
     const CJXQDFLR_IntRangeSet first{{-9, -7}, {0, 5}}, second = picture.Runs<IsRulePixel>(Axis::X, 1);
+    EXPECT_EQ(InkRangesOverlap(first, second), c.overlap);
     EXPECT_EQ(InnerRangesOverlap(second, first), !c.disjoint);
   }
 }
@@ -152,12 +153,17 @@ TEST(BitmapLines, BlocksAndRegions) {
   const Picture picture({".GG..#", ".GS.#.", "......", "...#.."});
   EXPECT_TRUE(IsAllGraphics(picture, {1, 0, 2, 2}));
   EXPECT_FALSE(IsAllGraphics(picture, {1, -1, 2, 2}));
+  EXPECT_EQ(GetBitmapContentColumns(picture), (CJXQDFLR_IntRange{1, 6}));
+  EXPECT_EQ(GetBitmapContentRows(picture.Part({0, 0, 1, 4})), (CJXQDFLR_IntRange{3, 4}));
 
   const LayerBitmap marks = CreateBitmapLike(picture);
   EXPECT_EQ(FloodFillRegion(picture, *marks, {5, 0}, AreRules).value().box, (PixelRect{4, 0, 2, 2}));
   EXPECT_FALSE(FloodFillRegion(picture, *marks, {4, 1}, AreRules));
   KeyBitmap(*marks).Set({3, 3, 1, 1}, kKeyBlank | Argb{1} << 16);  // taken
   EXPECT_FALSE(FloodFillRegion(picture, *marks, {3, 3}, AreRules));
+
+  picture.Set({0, 1, 6, 2}, 0x20000000);
+  EXPECT_TRUE(CollectOpaqueLines(picture, {1, 0, 3, 9}, Axis::X, 0x20).Equals({{0, 1}, {3, 4}}));
 }
 
 // ---- Edges

@@ -49,6 +49,18 @@ CJXQ_WideString GetElementText(const CJXQDFLR_ContentElement& element) {
   return element.FindPartList() ? element.FindPartList()->CollectEntryTexts() : CJXQ_WideString();
 }
 
+int GetElementCharCount(const CJXQDFLR_ContentElement& element) {
+  return element.IsText() ? element.GetCharIntRange().Length() : element.GetPartCount();
+}
+
+CJXQDFLR_Rect GetElementItemBox(const CJXQDFLR_ContentElement& element, int index) {
+  if (const CJXQDFLR_TextElement* text = AsTextElement(&element)) {
+    return text->GetCharFontClippedBBox(text->GetCharIntRange().begin + index);
+  }
+  const std::optional<CJXQDFLR_ElementPart> part = element.GetPart(index);
+  return part ? part->box : CJXQDFLR_Rect{};
+}
+
 int GetElementMappedCharCount(const CJXQDFLR_ContentElement& element) {
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
   return text ? text->CountCodedChars() : element.GetPartCount();

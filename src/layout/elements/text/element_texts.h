@@ -13,6 +13,10 @@ namespace layout {
 // A formula counts as "+".
 CJXQ_WideString GetElementText(const CJXQDFLR_ContentElement& element);
 
+// The items of a text are its characters and kernings, counted from its own first one.
+int GetElementCharCount(const CJXQDFLR_ContentElement& element);
+// Font-clipped. Null for an index outside, and for a blank.
+CJXQDFLR_Rect GetElementItemBox(const CJXQDFLR_ContentElement& element, int index);
 // Does not count the kernings.
 int GetElementMappedCharCount(const CJXQDFLR_ContentElement& element);
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/text/line_parts.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/framework/characters/element_scripts.h"
@@ -42,6 +43,12 @@ TEST(ElementTexts, CountWhatPasses) {
   const CharShare digits = AverageOverElementsBy(page.Elements(), [](char32_t c) { return c < 'a'; });
   EXPECT_EQ(digits.share, 0.5f);
   EXPECT_EQ(digits.total, 4);
+  EXPECT_EQ(GetElementCharCount(page.Element(0)), 4);
+  EXPECT_NEAR(GetElementItemBox(page.Element(0), 1).Center().x, 9, 0.1);
+  EXPECT_TRUE(GetElementItemBox(page.Element(0), 4).IsNull());
+  std::map<int, CJXQDFLR_IntRangeSet> characters;
+  CollectCharRangesByPageObject(page.Elements(), characters);
+  EXPECT_TRUE(characters.at(0).Equals({{0, 4}}));
   EXPECT_EQ(AverageOverElementsBy({}, [](char32_t) { return true; }).share, 0);
 }
 

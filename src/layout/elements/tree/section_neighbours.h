@@ -27,6 +27,12 @@ inline bool HasNoColumnSpan(const CJXQDFLR_StructureElement& element) {
   return !GetRowColSpanRange(element, Axis::X).HasLength();
 }
 
+// Returns the code of vertical text, or that of all other.
+constexpr WritingMode ReadingOrderCodeFor(WritingDirection direction) {
+  return direction == WritingDirection::kVerticalRightToLeft ? WritingMode::kVerticalRightToLeft
+                                                             : WritingMode::kLeftToRight;
+}
+
 // Returns whether it is a piece of a column that was cut into rows.
 bool IsSpannedColumnSection(const CJXQDFLR_StructureElement& element);
 

@@ -58,4 +58,12 @@ bool ReconcileInlineDirection(CJXQDFLR_StructureElement& element) {
   return true;
 }
 
+void ResetDecorationAttrs(CJXQDFLR_StructureElement& element) {
+  if (element.IsLeaf() || LeadingChildren(element).empty()) return;
+  for (CJXQDFLR_StructureElement* child : LeadingChildren(element)) {
+    child->SetAttr(attr::kDecoration, Decoration::kNone);
+  }
+  StoreChildren(element, TakeChildren(element));
+}
+
 }  // namespace layout

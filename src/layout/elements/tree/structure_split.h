@@ -17,4 +17,7 @@ CJXQDFLR_StructureElement* SplitStructureElementAt(CJXQDFLR_StructureElement& el
 // way than it does. True when it did.
 bool ReconcileInlineDirection(CJXQDFLR_StructureElement& element);
 
+// Makes the leading children ordinary ones again, which decorate nothing.
+void ResetDecorationAttrs(CJXQDFLR_StructureElement& element);
+
 }  // namespace layout

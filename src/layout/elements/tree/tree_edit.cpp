@@ -9,6 +9,15 @@
 namespace layout {
 namespace {
 
+// As the child leaves the leading children of `parent`.
+bool TakeFromHead(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child) {
+  StructureList leading(LeadingChildren(parent).begin(), LeadingChildren(parent).end());
+  if (std::erase(leading, &child) == 0) return false;
+  parent.GetContents().SetLeadingChildren(leading);
+  child.RemoveAttr(attr::kDecoration);
+  return true;
+}
+
 template <class Region>
 CJXQDFLR_AIContentElement* ConvertTo(CJXQDFLR_StructureElement& element) {
   CJXQDFLR_AIContentElement& region = element.GetRecognizeContext().New<Region>(
@@ -97,6 +106,39 @@ void Retire(IJXQDFLR_Element& element) {
     IJXQDFLR_Element& item = *structure->GetContents().At(index);
     if (item.GetOwner() == structure) Retire(item);
   }
+}
+
+// ---- Single changes
+
+bool InsertContentElementByCharOrder(CJXQDFLR_StructureElement& leaf, const CJXQDFLR_ContentElement& place,
+                                     CJXQDFLR_ContentElement& element) {
+  ContentEdit content(leaf);
+  return element.GetCharIntRange().begin < place.GetCharIntRange().begin
+             ? content.InsertBefore(place, element)
+             : content.InsertAfter(place, element);
+}
+
+bool MoveChildToHead(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child) {
+  StructureList main(MainChildren(parent).begin(), MainChildren(parent).end());
+  if (std::erase(main, &child) == 0) return false;
+  StructureList leading(LeadingChildren(parent).begin(), LeadingChildren(parent).end());
+  leading.push_back(&child);
+  // In this order: without main children there can be no leading ones.
+  parent.GetContents().SetLeadingChildren(leading);
+  StoreChildren(parent, std::move(main));
+  return true;
+}
+
+bool MoveHeadChildToMain(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child) {
+  if (std::ranges::count(LeadingChildren(parent), &child) == 0) return false;
+  StructureList main(MainChildren(parent).begin(), MainChildren(parent).end());
+  main.push_back(&child);
+  StoreChildren(parent, std::move(main));
+  return TakeFromHead(parent, child);
+}
+
+bool RemoveHeadStructureElement(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child) {
+  return TakeFromHead(parent, child);
 }
 
 CJXQDFLR_AIContentElement* ConvertToAIContentElement(CJXQDFLR_StructureElement& element) {

@@ -98,6 +98,18 @@ class ListEdit {
 using ChildEdit = ListEdit<CJXQDFLR_StructureElement>;
 using ContentEdit = ListEdit<CJXQDFLR_ContentElement>;
 
+// ---- Single changes. All return false, and change nothing, when the element to be found is not there.
+
+// Puts the piece beside another one of the same page object, on the side where its characters are.
+bool InsertContentElementByCharOrder(CJXQDFLR_StructureElement& leaf, const CJXQDFLR_ContentElement& place,
+                                     CJXQDFLR_ContentElement& element);
+
+// These move the child between the main children of an element and the leading ones, always to the end of the
+// list. What leads no more is no decoration either.
+bool MoveChildToHead(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child);
+bool MoveHeadChildToMain(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child);
+bool RemoveHeadStructureElement(CJXQDFLR_StructureElement& parent, CJXQDFLR_StructureElement& child);
+
 // Makes a figure or decoration that stands for a detected region into the content element of that kind, which
 // takes over its content and its owner. The caller puts it in the place of `element`, which is retired. Null,
 // and nothing changes, when it stands for no such region or has no owner.

@@ -29,6 +29,34 @@ TEST(TreeEdit, ChangesTheListOfALineWhenTheScopeEnds) {
   EXPECT_EQ(CheckTree(line), std::nullopt);
 }
 
+TEST(TreeEdit, MovesChildrenBetweenTheTwoLists) {
+  test::TestTree tree;
+  auto &word = tree.Leaf(kSpan), &rule = tree.Leaf(kSpan), &other = tree.Leaf(kSpan);
+  auto& line = tree.Group(kLine, {&word, &rule});
+  EXPECT_FALSE(MoveChildToHead(line, other));
+  EXPECT_FALSE(MoveHeadChildToMain(line, word));
+
+  EXPECT_TRUE(MoveChildToHead(line, rule) && MoveChildToHead(line, word));
+  EXPECT_THAT(LeadingChildren(line), ElementsAre(&rule, &word));
+  EXPECT_THAT(MainChildren(line), IsEmpty());
+  EXPECT_EQ(line.GetContentsKind(), ContentsKind::kFlow);
+
+  word.SetAttr(attr::kDecoration, Decoration::kUnderline);
+  EXPECT_TRUE(MoveHeadChildToMain(line, word) && RemoveHeadStructureElement(line, rule));
+  EXPECT_FALSE(word.HasAttr(attr::kDecoration));
+  EXPECT_THAT(Children(line), ElementsAre(&word));
+  EXPECT_EQ(CheckTree(line), std::nullopt);
+}
+
+TEST(TreeEdit, APieceOfTextComesBesideThatWhichItBelongsTo) {
+  test::TestTree tree;
+  auto &a = tree.Box(), &b = tree.Box(), &c = tree.Box();
+  auto &line = tree.Leaf(kLine, {&a, &b}), &section = tree.Group(kSection, {&line});
+  EXPECT_FALSE(InsertContentElementByCharOrder(section, a, c));
+  EXPECT_TRUE(InsertContentElementByCharOrder(line, a, c));
+  EXPECT_THAT(Content(line), ElementsAre(&a, &c, &b));
+}
+
 TEST(TreeEdit, ADetectedFigureBecomesOneElement) {
   for (const Edition edition : kEditions) {
     CJXQDFLR_RecognizeOptions options;
