@@ -24,7 +24,10 @@ struct CJXQDFLR_OutlineEntry {
   CJXQ_WideString title;       // in lower case and without blanks
   CJXQDFLR_DestInfo destination;
 
-  std::string name{};  // of the link of a line of a printed table of contents
+  // Of the line, for an entry of a printed table of contents: the name of its link, where it starts and how
+  // high it is.
+  std::string name{};
+  float start = 0, height = 0;
 };
 
 // Shared by the jobs of a document's pages.

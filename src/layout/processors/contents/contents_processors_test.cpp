@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "layout/elements/document_outline.h"
+#include "layout/elements/element_boxes.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -67,6 +68,8 @@ TEST(ContentsOutlines, EntriesBecomeBookmarks) {
   }
   EXPECT_THAT(bookmarks, ElementsAre("1 ChapterOne 4 0-0", "1 A title that goes oninasecondline 8 0-0",
                                      "2 Section -1 8-12", "1 ChapterTwo 11 0-0"));
+  EXPECT_NEAR(memory.outline->entries[2].start, BoxOf(*lines[3]).left, 0.1);
+  EXPECT_EQ(memory.outline->entries[2].height, BoxOf(*lines[3]).Height());
   EXPECT_EQ(memory.link_targets->destinations.size(), 4);
   EXPECT_EQ(lines[1]->GetContentsDestLinks()[0], lines[2]->GetContentsDestLinks()[0]);
   EXPECT_EQ(memory.contents->levels.size(), 2);

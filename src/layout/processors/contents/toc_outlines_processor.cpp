@@ -163,7 +163,12 @@ void CJXQDFLR_TOCOutlinesProcessor::LinkContentsLine(int index) {
   const std::scoped_lock lock(outline.mutex);
   if (!outline.is_frozen && !state_->tells_headings) return;
   outline.is_frozen = true;
-  outline.entries.push_back({.level = level, .title = target.title, .destination = target, .name = name});
+  outline.entries.push_back({.level = level,
+                             .title = target.title,
+                             .destination = target,
+                             .name = name,
+                             .start = place.start,
+                             .height = place.height});
 }
 
 // ---- What an entry says
