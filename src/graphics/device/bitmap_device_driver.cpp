@@ -37,10 +37,10 @@ pdf::EdgeMode EdgesOf(pdf::FillMode mode) {
                            : pdf::EdgeMode::Smooth;
 }
 
-pdf::ThinLines UsualThinLines() {
+pdf::ThinLines UsualThinLines(const pdf::DeviceOptions& options) {
   const CJXQ_EngineContext* context = GetThreadEngineContext();
-  return context && context->HasFeature(host::kThinLinesAndSmallText) ? pdf::ThinLines::KeepVisible
-                                                                      : pdf::ThinLines::Widen;
+  const bool keeps = context && context->HasFeature(host::kThinLinesAndSmallText) && !options.platform_data;
+  return keeps ? pdf::ThinLines::KeepVisible : pdf::ThinLines::Widen;
 }
 
 void SwapRedAndBlue(CJXQ_DIBitmap& bitmap) {
@@ -54,7 +54,7 @@ void SwapRedAndBlue(CJXQ_DIBitmap& bitmap) {
 }  // namespace
 
 CJXQ_BitmapDeviceDriver::CJXQ_BitmapDeviceDriver(CJXQ_DIBitmap& target, const pdf::DeviceOptions& options)
-    : target_(target), options_(options), thin_lines_(UsualThinLines()), clip_(target.bounds()) {}
+    : target_(target), options_(options), thin_lines_(UsualThinLines(options)), clip_(target.bounds()) {}
 
 int CJXQ_BitmapDeviceDriver::GetDeviceCaps(pdf::DeviceCap cap) const {
   using enum pdf::DeviceCap;
@@ -74,9 +74,10 @@ int CJXQ_BitmapDeviceDriver::GetDeviceCaps(pdf::DeviceCap cap) const {
              (target_.HasAlpha() ? kAlphaTarget : 0) | (target_.IsCmyk() ? kCmykTarget : 0) |
              (target_.IsMask() ? for_masks : 0);
     }
+    case DriverSpecific:
+      return options_.driver_specific;
     case PhysicalWidth:
     case PhysicalHeight:
-    case DriverSpecific:
       break;
   }
   return 0;

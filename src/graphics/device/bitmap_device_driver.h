@@ -29,7 +29,7 @@ class CJXQ_BitmapDeviceDriver {
   const pdf::DeviceOptions& options() const { return options_; }
   virtual int GetDeviceCaps(pdf::DeviceCap cap) const;
   virtual CJXQ_Matrix GetDeviceMatrix() const { return {}; }
-  virtual void* GetPlatformData() const { return nullptr; }
+  virtual void* GetPlatformData() const { return options_.platform_data; }
   virtual int GetDrawCount() const { return draw_count_; }
   virtual void ResetDrawCount() { draw_count_ = 0; }
 

@@ -27,6 +27,10 @@ struct DeviceOptions {
   const CJXQ_DIBitmap* backdrop = nullptr;
   bool strokes_replace = false;  // strokes are composed with the backdrop, not with what was drawn
   const ColorTransform* transform = nullptr;  // all colours and bitmaps that are drawn go through it
+  int driver_specific = 0;                    // what the device tells of DeviceCap::DriverSpecific
+  // With it thin lines are widened and, while the render switch is on, text is drawn in plain black.
+  // Borrowed.
+  void* platform_data = nullptr;
 };
 
 // A mask and the pixel where its top left corner goes.
@@ -54,7 +58,8 @@ class CJXQ_RenderDevice {
 
   int GetDeviceCaps(pdf::DeviceCap cap) const;
   CJXQ_Matrix GetDeviceMatrix() const;
-  // What the application's driver gives, as long as the engine context's render switch is on.
+  // What the application has given its driver, or its bitmap's device, as long as the engine context's render
+  // switch is on.
   void* GetPlatformData() const;
 
   // With a driver of the application this is only a help in drawing: ReadBitmap tells what shows.

@@ -1,8 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
+#include "base/scope_exit.h"
 #include "graphics/device/render_device.h"
+#include "graphics/device/render_device_driver.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/render/text/glyph_positions.h"
+#include "services/engine_context.h"
 
 namespace {
 
@@ -65,6 +70,25 @@ TEST(DeviceText, GlyphImagesLieWhereTheOutlinesDo) {
       EXPECT_NEAR(image.centre.y, outline.centre.y, c.tolerance);
       EXPECT_EQ(image.is_colored, c.smoothing.stripes);
     }
+  }
+}
+
+TEST(DeviceText, PlatformDataAsksForPlainBlackWhileTheSwitchIsOn) {
+  int data = 0;
+  const auto font = GetStockStandardFont("Helvetica");
+  const pdf::TextItem letter{'O'};
+  const CJXQPDF_GlyphPositions positions({*font, 35, {&letter, 1}});
+  for (const bool is_on : {false, true}) {
+    const base::ScopedValue render_switch(host::Context().Options().render_switch, is_on);
+    CJXQ_GeDevice device;
+    ASSERT_TRUE(device.Create(100, 100, DIB_Rgb32, {.driver_specific = 7, .platform_data = &data}));
+    EXPECT_EQ(device.GetDeviceCaps(pdf::DeviceCap::DriverSpecific), 7);
+    EXPECT_EQ(device.GetPlatformData(), is_on ? &data : nullptr);
+    device.GetBitmap().Clear(pdf::kOpaqueWhite);
+    device.DrawNormalText(positions.glyphs(), 35, {1, 0, 0, -1, 50, 50}, 0xFFFF0000, {});
+    std::set<pdf::Argb> colors;
+    for (int i = 0; i < 100 * 100; ++i) colors.insert(device.GetBitmap().GetPixel(i % 100, i / 100));
+    EXPECT_EQ(colors == std::set({pdf::kOpaqueBlack, pdf::kOpaqueWhite}), is_on);
   }
 }
 
