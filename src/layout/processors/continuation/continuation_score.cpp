@@ -63,6 +63,25 @@ float TailHeadLineScore(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLine& 
   return score;
 }
 
+float ScoreInPage(const CJXQDFLR_ParaLineArray& tail, const CJXQDFLR_ParaLineArray& head, float threshold) {
+  const CJXQDFLR_ParaLine *last = tail.Last(), *first = head.First();
+  if (!last || !first) return -1;
+  float score = TailHeadLineScore(*last, *first);
+  if (score < threshold) return score;
+
+  constexpr float kPenalty = 0.15f;
+  const float size = (first->font_start + last->font_end) / 2;
+  const float slack = std::clamp(0.35f * size, 4.0f, 10.5f);
+  if (last->end_indent + first->start_indent < 2 * size && first->start_indent < slack) {
+    const bool is_title = head.lines.size() == 1 && !first->text.empty() && !EndsParagraph(first->text);
+    const bool ends_early = last->end_indent > std::max(size, 8.0f) && EndsParagraph(last->text);
+    const bool is_filled_line = last->start_indent < slack && first->end_indent < slack &&
+                                !head.element.Is(StructureType::kParagraph);
+    score -= kPenalty * static_cast<float>(is_title + ends_early + is_filled_line);
+  }
+  return std::max(score, 0.0f);
+}
+
 float ScoreAcrossPages(const CJXQDFLR_ParaLine& tail, const CJXQDFLR_ParaLineArray& head) {
   const CJXQDFLR_ParaLine* first = head.First();
   if (!first || AreTextsNearlyEqual(tail.text, first->text) || IsQuoteAfterQuote(tail.text, first->text) ||

@@ -3,6 +3,7 @@
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/document_memory.h"
+#include "layout/processors/continuation/continuation_score.h"
 #include "layout/processors/continuation/cross_column_paragraphs.h"
 #include "layout/processors/continuation/cross_page_paragraphs.h"
 #include "layout/processors/continuation/edge_line_rules.h"
@@ -289,6 +290,44 @@ TEST(Continuation, ParagraphsGoOnInTheNextColumn) {
     context.result_root = &NewGroup(context, StructureType::kRoot, {&set});
     JoinParagraphsAcrossColumns(*context.result_root);
     EXPECT_EQ(GetCrossKey(tail) > 0 && GetCrossKey(tail) == GetCrossKey(head), c.joined);
+  }
+}
+
+TEST(Continuation, ParagraphsOfAPageAreComparedByTheirLinesAtTheBreak) {
+  constexpr std::string_view kFull = "this line is as full as all the others,";
+  const struct {
+    const char* what;
+    std::string_view last;
+    std::vector<std::string_view> next;
+    float threshold;
+    float least, most;
+  } cases[] = {
+      {"goes on", kFull, {"and so it goes on for a good while yet,", "to the end."}, 0.5f, 0.65f, 0.8f},
+      {"a line like a title", kFull, {"and so it goes on for a good while yet,"}, 0.5f, 0.5f, 0.65f},
+      {"which is not looked at", kFull, {"and so it goes on for a good while yet,"}, 0.9f, 0.65f, 0.8f},
+      {"ends early",
+       "this line ends before the others do.",
+       {"And so it goes on, and on,", "to the end."},
+       0.3f,
+       0.35f,
+       0.5f},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestPage page;
+    float y = 700;
+    const auto draw = [&](std::string_view line) { page.Text(line, {.x = 50, .y = y -= 14}); };
+    for (int i = 0; i < 3; ++i) draw(kFull);
+    draw(c.last);
+    for (const std::string_view line : c.next) draw(line);
+    CJXQDFLR_RecognizeContext& context = page.context();
+    const ElementList elements = page.Elements();
+    Element& tail = MakeParagraph(context, ElementSpan(elements).first(4));
+    Element& head = MakeParagraph(context, ElementSpan(elements).subspan(4));
+    context.result_root = &NewGroup(context, StructureType::kSection, {&tail, &head}, ContentsKind::kFlow);
+    const float score = ScoreInPage(CJXQDFLR_ParaLineArray(tail), CJXQDFLR_ParaLineArray(head), c.threshold);
+    EXPECT_GE(score, c.least);
+    EXPECT_LE(score, c.most);
   }
 }
 
