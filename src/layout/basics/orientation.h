@@ -108,6 +108,14 @@ class CJXQ_BlockOrientationData {
   constexpr CJXQDFLR_FloatRange GetBlockRange(const CJXQDFLR_Rect& rect) const {
     return Across(rect, LineAxis());
   }
+  // These three return NaN for a box that is all zero.
+  float GetInlineSize(const CJXQDFLR_Rect& rect) const { return SelectAxisPair(rect.NullIfZero()).Length(); }
+  float GetInlineStart(const CJXQDFLR_Rect& rect) const {
+    return rect.NullIfZero().Edge(MapEdge(kLineStart));
+  }
+  float GetInlineEnd(const CJXQDFLR_Rect& rect) const { return rect.NullIfZero().Edge(MapEdge(kLineEnd)); }
+  // Returns how far `a` lies beyond `b` in the direction of the line.
+  constexpr float SignedDeltaAxis0(float a, float b) const { return (a - b) * Sign(kLineStart); }
   constexpr CJXQDFLR_Rect MakeOrientedRecord(CJXQDFLR_FloatRange along, CJXQDFLR_FloatRange across) const {
     return CJXQDFLR_Rect::FromRanges(LineAxis(), along, across);
   }

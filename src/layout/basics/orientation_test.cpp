@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <string>
 
 namespace layout {
@@ -52,6 +53,16 @@ TEST(BlockOrientation, FoldsTheTurnIntoTheDirection) {
       {BlockOrientation::Unset(), PageDirection::kNone},
   };
   for (const Case& c : cases) EXPECT_EQ(c.orientation.GetDirectionCode(), c.direction) << &c - cases;
+}
+
+TEST(BlockOrientation, MeasuresABoxAlongItsLines) {
+  constexpr CJXQDFLR_Rect kBox{1, 5, 2, 10};
+  const BlockOrientation level, vertical(kUpright, WritingDirection::kVerticalRightToLeft);
+  EXPECT_EQ(level.GetInlineSize(kBox), 4);
+  EXPECT_EQ(vertical.GetInlineSize(kBox), 8);
+  EXPECT_EQ(vertical.GetInlineStart(kBox), 10) << "the top";
+  EXPECT_EQ(vertical.SignedDeltaAxis0(vertical.GetInlineEnd(kBox), vertical.GetInlineStart(kBox)), 8);
+  EXPECT_TRUE(std::isnan(level.GetInlineSize({0, 0, 0, 0}))) << "a box that is all zero has no place";
 }
 
 TEST(ReadingFrame, AnyBlockReadsLikeAnUprightOneOnceTurned) {

@@ -149,6 +149,11 @@ bool RangeListMergeAtGap(CJXQDFLR_RangeList& list, int gap) {
   return true;
 }
 
+bool RangeListMergeNarrowGap(CJXQDFLR_RangeList& list, int gap, float limit) {
+  return gap >= 0 && gap < list.GapCount() && !(list.GapAt(gap).Length() > limit) &&
+         RangeListMergeAtGap(list, gap);
+}
+
 bool RangeListNarrowOrAppend(std::vector<Range>& ranges, const Range& range) {
   if (range.IsEmpty()) return false;
   for (Range& item : ranges) {

@@ -57,8 +57,10 @@ inline void RangeListMergeAtGaps(CJXQDFLR_RangeList& list, std::vector<int> gaps
 }
 void RangeListRemoveByIndexSet(CJXQDFLR_RangeList& list, std::vector<int> ranges);
 
-// Serves loops that look at the same index again after a merge, which it reports.
+// These serve loops that look at the same index again after a merge, which both report. The second spares a
+// gap wider than `limit`.
 bool RangeListMergeAtGap(CJXQDFLR_RangeList& list, int gap);
+bool RangeListMergeNarrowGap(CJXQDFLR_RangeList& list, int gap, float limit);
 
 // Narrows the first range that meets `range` to what they share, or adds it. False for an empty one.
 bool RangeListNarrowOrAppend(std::vector<CJXQDFLR_FloatRange>& ranges, const CJXQDFLR_FloatRange& range);

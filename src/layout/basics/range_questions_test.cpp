@@ -199,7 +199,8 @@ TEST(RangeAlgebra, ClosesGaps) {
   RangeListMergeAtGaps(list, {3, 1, 1});
   EXPECT_THAT(list.Stored(), ElementsAre(Range{0, 1}, Range{2, 11}, Range{14, 17}));
   list.forward = false;
-  EXPECT_TRUE(RangeListMergeAtGap(list, 0));
+  EXPECT_FALSE(RangeListMergeNarrowGap(list, 0, 2.5f) || RangeListMergeNarrowGap(list, 9, 3));
+  EXPECT_TRUE(RangeListMergeNarrowGap(list, 0, 3));
   EXPECT_THAT(list.Stored(), ElementsAre(Range{0, 1}, Range{2, 17}));
 
   std::vector<Range> ranges{{0, 10}};

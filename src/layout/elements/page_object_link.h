@@ -67,6 +67,8 @@ class CJXQDFLR_PageObjectElement : public CJXQDFLR_RefCounted<CJXQDFLR_PageObjec
   const CJXQ_Matrix& GetMatrix() const { return Placed().matrix; }
   // The whole object, without regard to any clip.
   CJXQDFLR_Rect GetBBox(Space space) const { return BoxIn(space, Measure::kGlyphs); }
+  // The same, but text is cut to the height that its font declares.
+  CJXQDFLR_Rect GetAltBBox(Space space) const { return BoxIn(space, Measure::kFontClipped); }
   // Cut by the object's clip and, in page space, by the page. Empty when nothing is left.
   CJXQDFLR_Rect GetVisibleBBox(Space space) const;
   // Keeps the page-space box that an element over the whole object has; see GetPageObjectCalcBox.

@@ -36,4 +36,24 @@ struct CJXQDFLR_DetectedBox {
 // Returns what the service has found on the page; empty without one.
 std::vector<CJXQDFLR_DetectedBox>& GetDetectionItems(CJXQDFLR_RecognizeContext& context);
 
+// A detected box for which several rules compete. A shared claim can still be turned into an exclusive one.
+class CJXQDFLR_ClaimableBox : public CJXQDFLR_DetectedBox {
+ public:
+  explicit CJXQDFLR_ClaimableBox(const CJXQDFLR_DetectedBox& box) : CJXQDFLR_DetectedBox(box) {}
+
+  bool IsClaimed() const { return claim_ != Ownership::kUnclaimed; }
+  bool IsSharedClaim() const { return claim_ == Ownership::kShared; }
+  // Returns false when a claim at least as strong has been made.
+  bool Claim(bool shared) {
+    const Ownership wanted = shared ? Ownership::kShared : Ownership::kExclusive;
+    if (wanted <= claim_) return false;
+    claim_ = wanted;
+    return true;
+  }
+
+ private:
+  enum class Ownership : uint8_t { kUnclaimed, kShared, kExclusive };
+  Ownership claim_ = Ownership::kUnclaimed;
+};
+
 }  // namespace layout

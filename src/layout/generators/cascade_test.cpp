@@ -198,5 +198,23 @@ TEST(RecipeLayers, AreOrderedByWhatWasPaintedFirstAndByRow) {
   EXPECT_TRUE(layers.empty());
 }
 
+TEST(RecipeLayers, ContainerKeepsElementsAndMeasuresThemOnce) {
+  test::TestPage page;
+  page.Box({10, 20, 10, 20});
+  page.Box({30, 40, 10, 20});
+  TrySection test(page);
+  const ElementSpan all = test.attempt.elements();
+  const LayerRef left = MakeCounted<CJXQDFLR_SectRecipeLayer>(test.recipe.Get());
+  const LayerRef right = MakeCounted<CJXQDFLR_SectRecipeLayer>(test.recipe.Get());
+  CJXQDFLR_RecipeLayerContainer container;
+  container.SetElements(left, {all[0]});
+  container.SetElements(right, {all[1]});
+  EXPECT_EQ(container.GetBBox(left).right, 20);
+  container.Combine(left, right);
+  container.Remove(right);
+  EXPECT_EQ(container.GetBBox(left).right, 40);
+  EXPECT_EQ(container.CollectElements({right, left}), (ElementList{all[0], all[1]}));
+}
+
 }  // namespace
 }  // namespace layout

@@ -38,4 +38,42 @@ void AttachLayersToRecipe(CJXQDFLR_SectRecipe& recipe, LayerList& layers, bool s
   recipe.layers = std::exchange(layers, {});
 }
 
+CJXQDFLR_RecipeLayerContainer::Entry& CJXQDFLR_RecipeLayerContainer::FindOrAdd(const LayerRef& layer) {
+  Stored& stored = entries_[layer.Get()];
+  stored.layer = layer;
+  return stored.entry;
+}
+
+void CJXQDFLR_RecipeLayerContainer::SetElements(const LayerRef& layer, ElementList elements) {
+  FindOrAdd(layer) = {std::move(elements), {}};
+}
+
+void CJXQDFLR_RecipeLayerContainer::Combine(const LayerRef& into, const LayerRef& from) {
+  const ElementList added = FindOrAdd(from).elements;
+  ElementList& elements = FindOrAdd(into).elements;
+  elements.insert(elements.end(), added.begin(), added.end());
+  const CJXQDFLR_Rect box = GetBBox(from);
+  FindOrAdd(into).box = GetBBox(into).United(box);
+}
+
+void CJXQDFLR_RecipeLayerContainer::RemoveAll(const LayerList& layers) {
+  for (const LayerRef& layer : layers) Remove(layer);
+}
+
+const CJXQDFLR_Rect& CJXQDFLR_RecipeLayerContainer::GetBBox(const LayerRef& layer) {
+  Entry& entry = FindOrAdd(layer);
+  if (entry.box.IsEmpty()) entry.box = layer->content_rect;
+  if (entry.box.IsEmpty()) entry.box = BoxOf(entry.elements);
+  return entry.box;
+}
+
+ElementList CJXQDFLR_RecipeLayerContainer::CollectElements(const LayerList& layers) {
+  ElementList all;
+  for (const LayerRef& layer : layers) {
+    const ElementList& elements = FindOrAdd(layer).elements;
+    all.insert(all.end(), elements.begin(), elements.end());
+  }
+  return all;
+}
+
 }  // namespace layout

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "layout/elements/ink/argb_pixels.h"
+#include "layout/elements/ink/bitmap_canvas.h"
 #include "layout/elements/path_element.h"
 #include "layout/elements/region_elements.h"
 #include "layout/elements/tree/tree_walk.h"
@@ -235,6 +236,27 @@ TEST(ElementRendering, OddBoxesGiveSmallPicturesOrNone) {
     EXPECT_EQ(picture ? picture->bitmap.width() : 0, c.width);
     EXPECT_EQ(picture ? picture->bitmap.height() : 0, c.height);
   }
+}
+
+TEST(BitmapCanvas, GrowsAroundItsTilesAndKeepsTheirOrder) {
+  const auto tile = [](int x, int y, Argb color) {
+    ElementPicture made{{}, x, y};
+    made.bitmap.Create(2, 2, DIB_Argb32);
+    made.bitmap.Clear(color);
+    return made;
+  };
+  CJXQDFTR_BitmapCanvas canvas;
+  for (int i = 0; i < 10; ++i) canvas.Add(tile(-i, i, 0xFF000000 + i));
+  canvas.Add(tile(0, 0, 0xFFFF0000));  // inside the base, but after tiles that are still waiting
+  const ElementPicture all = canvas.TakeBitmap().value();
+  EXPECT_EQ((PixelRect{all.x, all.y, all.bitmap.width(), all.bitmap.height()}), (PixelRect{-9, 0, 11, 11}));
+  EXPECT_EQ(all.bitmap.GetPixel(1, 1), 0xFF000009);
+  EXPECT_EQ(all.bitmap.GetPixel(9, 9), 0xFFFF0000);
+  EXPECT_EQ(all.bitmap.GetPixel(0, 10), 0u);
+
+  canvas.Add(tile(0, 0, 1));
+  canvas.Add(tile(30'000, 30'000, 1));
+  EXPECT_FALSE(canvas.TakeBitmap());
 }
 
 }  // namespace

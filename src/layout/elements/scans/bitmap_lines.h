@@ -66,6 +66,10 @@ std::optional<PixelRect> FindShadedHeadBand(const KeyBitmap& bitmap, Edition edi
 
 // ---- Regions; see connected_region.h for `marks` and `level`
 
+// For neighbours that belong to one region: of rulings, or of whatever is painted.
+constexpr bool BothStrongBlue(Argb a, Argb b) { return IsRulePixel(a) && IsRulePixel(b); }
+constexpr bool BothNotBackground(Argb a, Argb b) { return a != kKeyBlank && b != kKeyBlank; }
+
 // Returns nothing for a seed that is blank, taken or not accepted, and for pictures of different sizes.
 std::optional<CJXQDFLR_PickoutConnectedRegionDiff::Region> FloodFillRegion(const KeyBitmap& source,
                                                                            const KeyBitmap& marks,

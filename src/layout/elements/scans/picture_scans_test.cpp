@@ -147,8 +147,6 @@ TEST(BitmapRuns, WhatOnlyCrossesThickRulingsIsNoRuling) {
   EXPECT_EQ(LinesOf(picture.runs), lines);
 }
 
-bool AreRules(Argb a, Argb b) { return IsRulePixel(a) && IsRulePixel(b); }
-
 TEST(BitmapLines, BlocksAndRegions) {
   const Picture picture({".GG..#", ".GS.#.", "......", "...#.."});
   EXPECT_TRUE(IsAllGraphics(picture, {1, 0, 2, 2}));
@@ -157,10 +155,11 @@ TEST(BitmapLines, BlocksAndRegions) {
   EXPECT_EQ(GetBitmapContentRows(picture.Part({0, 0, 1, 4})), (CJXQDFLR_IntRange{3, 4}));
 
   const LayerBitmap marks = CreateBitmapLike(picture);
-  EXPECT_EQ(FloodFillRegion(picture, *marks, {5, 0}, AreRules).value().box, (PixelRect{4, 0, 2, 2}));
-  EXPECT_FALSE(FloodFillRegion(picture, *marks, {4, 1}, AreRules));
+  EXPECT_EQ(FloodFillRegion(picture, *marks, {5, 0}, BothStrongBlue).value().box, (PixelRect{4, 0, 2, 2}));
+  EXPECT_FALSE(FloodFillRegion(picture, *marks, {4, 1}, BothStrongBlue));
+  EXPECT_EQ(FloodFillRegion(picture, *marks, {1, 0}, BothNotBackground).value().box, (PixelRect{1, 0, 2, 2}));
   KeyBitmap(*marks).Set({3, 3, 1, 1}, kKeyBlank | Argb{1} << 16);  // taken
-  EXPECT_FALSE(FloodFillRegion(picture, *marks, {3, 3}, AreRules));
+  EXPECT_FALSE(FloodFillRegion(picture, *marks, {3, 3}, BothStrongBlue));
 
   picture.Set({0, 1, 6, 2}, 0x20000000);
   EXPECT_TRUE(CollectOpaqueLines(picture, {1, 0, 3, 9}, Axis::X, 0x20).Equals({{0, 1}, {3, 4}}));

@@ -33,6 +33,12 @@ bool BoxLiesOnGridLine(const BitmapLineSet& positions, const PixelRect& bounds, 
   });
 }
 
+bool IsRangeCoveredNearPosition(int position, CJXQDFLR_IntRange range,
+                                const std::map<int, CJXQDFLR_IntRangeSet>& lines) {
+  return std::any_of(lines.lower_bound(position - 1), lines.upper_bound(position + 1),
+                     [&](const auto& line) { return line.second.ContainsRange(range); });
+}
+
 bool RowStartMatchesLine(const PixelRect& box, std::span<const int> rows) {
   const auto is_at_line = [rows](int y) {
     return VectorContainsInt(rows, y) || VectorContainsInt(rows, y - 1);

@@ -32,6 +32,10 @@ bool RulingRecordsOverlap(std::span<const RulingRecord> records, int position, i
 bool BoxLiesOnGridLine(const BitmapLineSet& positions, const PixelRect& bounds, const PixelRect& box);
 // Returns whether the box begins and ends on a row line, or one pixel below it.
 bool RowStartMatchesLine(const PixelRect& box, std::span<const int> rows);
+// Returns whether one piece of a line covers the range. `lines` holds the pieces by the place of their line;
+// the line may lie a pixel beside `position`.
+bool IsRangeCoveredNearPosition(int position, CJXQDFLR_IntRange range,
+                                const std::map<int, CJXQDFLR_IntRangeSet>& lines);
 
 // Returns whether the only separators are the edges of the picture, while another line runs one pixel inside
 // them.

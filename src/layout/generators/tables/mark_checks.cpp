@@ -342,4 +342,13 @@ bool CheckBoxAndRuleRecords(const KeyBitmap& bitmap, std::span<const PixelRect> 
   return last_is_framed && ((has_rows && all_narrower) || (has_columns && all_lower));
 }
 
+std::optional<PixelPoint> FindFirstUnmarkedLightPixel(const KeyBitmap& bitmap, const KeyBitmap& marks) {
+  for (int y = 0; y < bitmap.height(); ++y) {
+    for (int x = 0; x < bitmap.width(); ++x) {
+      if (IsRulePixel(bitmap.At(x, y)) && BitmapRedAt(marks, x, y) == 0) return PixelPoint{x, y};
+    }
+  }
+  return std::nullopt;
+}
+
 }  // namespace layout

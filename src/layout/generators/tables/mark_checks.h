@@ -83,6 +83,9 @@ bool HasMatchingRuleRowsAround(const KeyBitmap& bitmap, const PixelRect& rule);
 // Returns whether `rule` goes on where its neighbour, a rule beside it, has ended.
 bool RuleSpanExceedsNeighbourLine(const KeyBitmap& bitmap, const PixelRect& rule, const PixelRect& neighbour);
 
+// Returns the first ruled pixel, row by row, that `marks` has not taken; see connected_region.h.
+std::optional<PixelPoint> FindFirstUnmarkedLightPixel(const KeyBitmap& bitmap, const KeyBitmap& marks);
+
 // ---- Lines
 
 // Returns the ruled stretches of a line, with `drop_short` without those of less than three pixels.

@@ -116,6 +116,19 @@ TEST(RulingMarks, HeaderGapsGoOnThroughTheRows) {
   EXPECT_TRUE(CheckHeaderColumnGaps(*KeyPicture(with_columns), rows, box, 0)) << "too high for a header";
 }
 
+TEST(RulingMarks, TheFirstRuledPixelThatNoRegionHasTaken) {
+  const LayerBitmap bitmap = KeyPicture({"TG..",  //
+                                         "..##",  //
+                                         "#..."});
+  const LayerBitmap marks = CreateBitmapLike(*bitmap);
+  const KeyBitmap picture = *bitmap, taken = *marks;
+  EXPECT_EQ(FindFirstUnmarkedLightPixel(picture, taken), (PixelPoint{2, 1}));
+  taken.Set({0, 1, 4, 1}, kKeyBlank | Argb{1} << 16);
+  EXPECT_EQ(FindFirstUnmarkedLightPixel(picture, taken), (PixelPoint{0, 2}));
+  taken.Set({0, 2, 1, 1}, kKeyBlank | Argb{1} << 16);
+  EXPECT_EQ(FindFirstUnmarkedLightPixel(picture, taken), std::nullopt);
+}
+
 // ---- Lines
 
 TEST(GridLines, UnusedOnesLeaveTheGrid) {
@@ -136,6 +149,16 @@ TEST(GridLines, RecordsOverlapOnlyForMoreThanTheirEnds) {
   EXPECT_FALSE(RulingRecordsOverlap(records, 3, 4));
   EXPECT_TRUE(RulingRecordsOverlap(records, 3, 5));
   EXPECT_FALSE(RulingRecordsOverlap(records, 3, 6)) << "there is no such record";
+}
+
+TEST(GridLines, APieceCoversARangeOnlyAsAWholeAndNearby) {
+  std::map<int, CJXQDFLR_IntRangeSet> lines;
+  lines[5].InsertRange({0, 10});
+  lines[6].InsertRange({12, 20});
+  EXPECT_TRUE(IsRangeCoveredNearPosition(4, {2, 10}, lines));
+  EXPECT_TRUE(IsRangeCoveredNearPosition(7, {12, 13}, lines));
+  EXPECT_FALSE(IsRangeCoveredNearPosition(7, {2, 10}, lines)) << "two pixels away";
+  EXPECT_FALSE(IsRangeCoveredNearPosition(5, {8, 14}, lines)) << "two pieces with a gap";
 }
 
 TEST(GridLines, ARecordOfAKnownLineAddsItsSegments) {

@@ -10,6 +10,7 @@
 #include "layout/elements/tree/check_tree.h"
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/processors/artifacts/marked_artifacts.h"
 #include "testing/test_page.h"
 #include "testing/test_tree.h"
 
@@ -227,6 +228,31 @@ TEST(ArtifactProcessor, BelievesMarksOfHeadersAndFootersOnlyAtTheEdges) {
        },
        "Page: plain body"},
   });
+}
+
+TEST(ArtifactMarks, WhatAFormDrawsIsTakenWithItsInnerForms) {
+  TestPage page(400, 400);
+  const auto form = [&](const std::string& entries, const char* content) {
+    return page.pdf.AddStream(
+        "/Type/XObject/Subtype/Form/BBox[0 0 400 400]/Resources<</Font<</F<</Type/Font"
+        "/Subtype/Type1/BaseFont/Courier>>>>" +
+            entries + ">>",
+        content);
+  };
+  const std::string inner = form("", "BT /F 10 Tf 50 100 Td (inner) Tj ET");
+  page.AddResource("XObject", "Outer",
+                   form("/XObject<</I " + inner + ">>", "/I Do BT /F 10 Tf 50 200 Td (outer) Tj ET"));
+  page.Text("before", {.x = 50, .y = 300});
+  page.Draw("/Outer Do ");
+  page.Text("after", {.x = 50, .y = 50});
+
+  ElementList elements = page.Elements();
+  ASSERT_EQ(elements.size(), 4);
+  const ElementList all = elements;
+  const CJXQDFLR_PageObjectElement& outer = *all[2]->link()->GetParent();
+  EXPECT_EQ(TakeElementsUnderPageObject(outer, elements), (ElementList{all[1], all[2]}));
+  EXPECT_EQ(elements, (ElementList{all[0], all[3]}));
+  EXPECT_TRUE(TakeElementsUnderPageObject(*outer.GetParent(), elements).empty()) << "the page is no object";
 }
 
 TEST(ArtifactProcessor, LinksGoWithTheHeadersTheyCover) {

@@ -40,6 +40,14 @@ bool PageObjectHasArtifactMark(const CJXQPDF_PageObject* object, ArtifactMark ma
   return mark == ArtifactMark::kWatermark ? kind == "Watermark" : kind == "Header" || kind == "Footer";
 }
 
+ElementList TakeElementsUnderPageObject(const CJXQDFLR_PageObjectElement& target, ElementList& elements) {
+  return TakeElementsIf(elements, [&](const CJXQDFLR_ContentElement& element) {
+    const CJXQDFLR_PageObjectElement* link = element.link().Get();
+    while (link && link != &target) link = link->GetParent();
+    return link && link->GetType() != LinkType::kPage;
+  });
+}
+
 ElementGroups CollectMarkedArtifactGroups(ElementList& elements, ArtifactMark mark) {
   ElementGroups annotations, forms, objects;
   std::unordered_map<const CJXQPDF_Annot*, size_t> group_of_annotation;  // of those with several elements

@@ -16,6 +16,9 @@ enum class ArtifactMark : uint8_t { kWatermark, kHeaderOrFooter };
 // `object` may be null.
 bool PageObjectHasArtifactMark(const CJXQPDF_PageObject* object, ArtifactMark mark);
 
+// Takes what `target` draws out of `elements`. Both lists keep their order.
+ElementList TakeElementsUnderPageObject(const CJXQDFLR_PageObjectElement& target, ElementList& elements);
+
 // Takes them out of `elements`: one group for each form, and for each object outside of such forms.
 ElementGroups CollectMarkedArtifactGroups(ElementList& elements, ArtifactMark mark);
 
