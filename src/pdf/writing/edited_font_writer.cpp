@@ -295,6 +295,14 @@ std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSubstitute(CJXQPDF_Document& d
   return font->LoadType0Dict(AddType0Dict(*font, request.name, request.vertical)) ? font : nullptr;
 }
 
+std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromData(CJXQPDF_Document& document,
+                                                       const pdf::FaceLocation& location) {
+  auto font = std::make_shared<CJXQPDF_CIDFont>(&document, nullptr);
+  CJXQ_Font& face = font->GetFace();
+  if (!face.LoadFromSystemFace(location, /*vertical=*/false)) return nullptr;
+  return font->LoadType0Dict(AddType0Dict(*font, face.GetDisplayName(), false)) ? font : nullptr;
+}
+
 bool UpdateEditedCIDFont(CJXQPDF_Font& font, bool force) {
   if (!force && !font.UsesGlyphIdCodes()) return true;
   if (!font.GetDocument() || !font.GetFontDict()) return false;

@@ -19,6 +19,9 @@ std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromFontData(CJXQPDF_Document& doc
 // Takes whatever installed face serves the request, such as one that has a certain character.
 std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromSubstitute(CJXQPDF_Document& document,
                                                              const pdf::SubstituteRequest& request);
+// Takes one face of a font file on this machine, and its name.
+std::shared_ptr<CJXQPDF_CIDFont> CreateCIDFontFromData(CJXQPDF_Document& document,
+                                                       const pdf::FaceLocation& location);
 
 // Both write what the font has learnt since the last time: texts, widths, and a subset of the face if
 // its licence allows. False when the font's dictionaries cannot take it.

@@ -118,6 +118,23 @@ TEST(EditedFont, ASubsetDrawsLikeTheWholeFaceAndGivesItsTextBack) {
   }
 }
 
+TEST(EditedFont, AFaceIsTakenFromTheFileThatIsNamed) {
+  TypedPage page;
+  for (const int index : {0, 2}) {  // of a collection
+    const auto font = CreateCIDFontFromData(page.document(),
+                                            {"/usr/share/fonts/opentype/noto/NotoSerifCJK-Bold.ttc", index});
+    ASSERT_TRUE(font);
+    MakeTeachable(*font);
+    page.Write(*font, font->EncodeText(u"页面"));
+    ASSERT_TRUE(UpdateEditedCIDFont(*font, false));
+  }
+  EXPECT_EQ(page.Read("pdftotext -raw -nopgbrk $f -"), "页面\n页面\n");
+  const std::string fonts = page.Read("pdffonts $f");
+  EXPECT_THAT(fonts, HasSubstr("NotoSerifCJKjp-Bold"));
+  EXPECT_THAT(fonts, HasSubstr("NotoSerifCJKsc-Bold"));
+  EXPECT_FALSE(CreateCIDFontFromData(page.document(), {"/no/such/font.ttf"}));
+}
+
 // Glyph numbers mean the same only in the very face that was embedded.
 TEST(EditedFont, LaterSessionsAddToTheSubsetOfTheSameFace) {
   struct Case {

@@ -59,6 +59,15 @@ bool CJXQ_Font::LoadSubstitute(const pdf::SubstituteRequest& request) {
   return Adopt(std::move(found.typeface));
 }
 
+bool CJXQ_Font::LoadFromSystemFace(const pdf::FaceLocation& location, bool vertical) {
+  if (!Adopt(pdf::FaceManager().FindFace(location))) return false;
+  vertical_ = vertical;
+  substitute_.emplace();
+  substitute_->family = GetFamilyName();
+  substitute_->is_exact = true;
+  return true;
+}
+
 base::ByteSpan CJXQ_Font::GetFontData() const { return HasFace() ? typeface_->bytes() : base::ByteSpan(); }
 
 base::Bytes CJXQ_Font::LoadTable(std::string_view tag) const {

@@ -64,6 +64,8 @@ class CJXQ_Font {
   bool LoadFromMemory(base::ByteSpan data);  // keeps a copy
   bool LoadFromMemory(pdf::FontData data);
   bool LoadSubstitute(const pdf::SubstituteRequest& request);
+  // Takes the very face that is named, whatever fonts the system knows.
+  bool LoadFromSystemFace(const pdf::FaceLocation& location, bool vertical);
 
   void ReleaseFace() { *this = CJXQ_Font(); }
 

@@ -114,6 +114,10 @@ bool SplitPixels(int width, int height, base::ByteSpan pixels, PngColorType type
 
 }  // namespace
 
+bool SplitBgraPixels(int width, int height, base::ByteSpan pixels, CJXQPDF_Image& image) {
+  return SplitPixels(width, height, pixels, PngColorType::RgbAlpha, image);
+}
+
 std::unique_ptr<CJXQPDF_Dictionary> CJXQPDF_Image::SetJpegHeader(base::ByteSpan data) {
   const std::optional<host::JpegHeader> header = host::Codecs().dct.ReadHeader(data);
   if (!header) return nullptr;

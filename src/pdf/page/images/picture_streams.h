@@ -21,3 +21,6 @@ struct EncodedPicture {
 };
 
 }  // namespace pdf
+
+// Fills an empty resource with RGB samples and a soft mask, from pixels of blue, green, red and alpha.
+bool SplitBgraPixels(int width, int height, base::ByteSpan pixels, CJXQPDF_Image& image);
