@@ -32,6 +32,7 @@ class CJXQ_XMLElement {
 
   int CountElements(std::string_view prefix, std::string_view tag) const;
   const CJXQ_XMLElement* GetElementByTag(std::string_view prefix, std::string_view tag, int nth = 0) const;
+  void RemoveChildren() { children_.clear(); }
 
  private:
   friend class CJXQ_XMLParser;

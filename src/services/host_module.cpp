@@ -26,6 +26,18 @@ const IJXQ_HostDctCodec* GetJpegModule(const IJXQ_HostModule* module) {
   return HasCodecs(module) ? &module->codecs->dct : nullptr;
 }
 
+const IJXQ_HostJpxCodec* GetJpxModule(const IJXQ_HostModule* module) {
+  return HasCodecs(module) ? &module->codecs->jpx : nullptr;
+}
+
+const IJXQ_HostJbig2Codec* GetJbig2Module(const IJXQ_HostModule* module) {
+  return HasCodecs(module) ? &module->codecs->jbig2 : nullptr;
+}
+
+const IJXQ_HostIccCodec* GetIccModule(const IJXQ_HostModule* module) {
+  return HasCodecs(module) ? &module->codecs->icc : nullptr;
+}
+
 const IJXQ_HostFlateCodec* GetFlateModule(const IJXQ_HostModule* module) {
   return HasCodecs(module) ? &module->codecs->flate : nullptr;
 }

@@ -61,6 +61,9 @@ IJXQ_HostModule* GetThreadHostModule();
 // Each is null if there is no module object, or it has no codecs.
 const IJXQ_HostFaxCodec* GetFaxModule(const IJXQ_HostModule* module);
 const IJXQ_HostDctCodec* GetJpegModule(const IJXQ_HostModule* module);
+const IJXQ_HostJpxCodec* GetJpxModule(const IJXQ_HostModule* module);
+const IJXQ_HostJbig2Codec* GetJbig2Module(const IJXQ_HostModule* module);
+const IJXQ_HostIccCodec* GetIccModule(const IJXQ_HostModule* module);
 const IJXQ_HostFlateCodec* GetFlateModule(const IJXQ_HostModule* module);
 
 host::ModuleData* GetModulePrivateData(const IJXQ_HostModule* module, int key);
