@@ -9,6 +9,7 @@
 struct CTypeset::Breaker {
   int line_begin = 0;
   float pen = 0;
+  float hanging = 0;             // the width of the blanks behind the pen that hang over
   float text_end = 0;            // the pen behind the last character that is no blank
   bool opened = false;           // behind an opening bracket no line ends
   bool breaks_anywhere = false;  // the font lacks a character, so nobody knows the words
@@ -18,6 +19,7 @@ struct CTypeset::Breaker {
   void StartLine(int begin, float start) {
     line_begin = opportunity = begin;
     pen = text_end = start;
+    hanging = 0;
     opened = false;
   }
 
@@ -68,7 +70,7 @@ int CTypeset::BreakLines(const Rules& rules) const {
       ++i;
       continue;
     }
-    const float end = breaker.pen + rules.WidthOf(i);
+    const float end = breaker.pen + breaker.hanging + rules.WidthOf(i);
     if (section_.IsLineEndHyphen(i)) {
       if (wraps && i > breaker.line_begin && !rules.IsTooWide(end, room)) breaker.PassHyphen(i, end);
       ++i;
@@ -83,6 +85,7 @@ int CTypeset::BreakLines(const Rules& rules) const {
     // A blank at the end of a full line hangs over it instead of starting the next.
     if (fits || runs_on || (section_.words[i].character == u' ' && i > breaker.line_begin)) {
       if (fits || runs_on) breaker.pen = end;
+      breaker.hanging = end - breaker.pen;
       if (section_.words[i].character != u' ') breaker.text_end = end;
       ++i;
       continue;
