@@ -62,6 +62,13 @@ std::u16string UnicodeForCode(const CJXQPDF_Font& font, uint32_t code) {
   return text;
 }
 
+// Some Arabic fonts say that their blank is a vowel mark.
+bool IsBlankCalledMark(const CJXQPDF_Font& font, uint32_t code, std::u16string_view letters) {
+  if (letters.size() != 1 || base::MajorClassOf(letters[0]) != base::MajorClass::Mark) return false;
+  const pdf::FontGlyph glyph = font.GlyphForCharCode(code);
+  return font.GetCharAdvance(code) > 0 && glyph.index > 0 && !glyph.face->GlyphHasInk(glyph.index);
+}
+
 uint32_t FillArgbOf(const CJXQPDF_PageObject& object, int alpha) {
   const pdf::Rgb8 rgb = object.color_state->fill_color.GetRGB().value_or(pdf::Rgb8{});
   return static_cast<uint32_t>(alpha) << 24 | rgb.AsRgbWord();
@@ -304,6 +311,10 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
     std::u16string told = survey ? survey->GetText(*text.GetFont(), item.code) : std::u16string();
     if (!told.empty() && told[0] != letters[0]) {
       letters = std::move(told);
+      word.props.style_flags |= word_style::kOtherText;
+    }
+    if (IsBlankCalledMark(font, item.code, letters)) {
+      letters = u" ";
       word.props.style_flags |= word_style::kOtherText;
     }
     const CJXQ_PointF origin = runs_down ? to_row.Transform({0, item.position}) : attr.char_origins[i];
