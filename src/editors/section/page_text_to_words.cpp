@@ -397,10 +397,10 @@ void Converter::AppendSpaceWord(Words& words, float size) {
   words.push_back(SpaceBehind(last, size));
 }
 
-void Converter::JoinToNextLine(Words& words) {
+void Converter::JoinToNextLine(Words& words, CJXQPDF_Text_Layout::Paragraph direction) {
   constexpr std::u16string_view kHyphens = u"-/\u00AD\u2010\u2013\u2014";
   const size_t count = words.size();
-  const bool runs_left = editors::RunsToTheLeft(words);
+  const bool runs_left = editors::RunsToTheLeft(words, direction);
   const CJXQPVT_Word last = runs_left ? words.front() : LastGlyph(words);
   const char16_t before = count < 2 ? u' ' : words[runs_left ? 1 : count - 2].character;
   const bool parts_word = kHyphens.find(last.character) != kHyphens.npos && before != u' ';
@@ -527,9 +527,12 @@ std::optional<Converter::Words> Converter::BuildSectionWords(const TextBoxBlock&
     const bool is_last = i + 1 == block.lines.size();
     const bool ends =
         editors::EndsParagraph(block, i, least_distance) || IsOpeningPunctuation(line.back().character);
-    if (!ends && !is_last && block.lines[i].alignment == pdf::BlockAlignment::Left) JoinToNextLine(line);
     const std::u16string text = editors::TextOf(line);
-    editors::MirrorRtlRuns(line, CJXQPDF_Text_Layout::DirectionOf({&text, 1}, /*turns_brackets=*/true));
+    const CJXQPDF_Text_Layout::Paragraph direction =
+        CJXQPDF_Text_Layout::DirectionOf({&text, 1}, /*turns_brackets=*/true);
+    if (!ends && !is_last && block.lines[i].alignment == pdf::BlockAlignment::Left)
+      JoinToNextLine(line, direction);
+    editors::MirrorRtlRuns(line, direction);
     pdf::AppendBreak(line, pdf::kLineEnd);
     if (ends && !is_last) pdf::AppendBreak(line, pdf::kParagraphEnd);
     words.insert(words.end(), line.begin(), line.end());

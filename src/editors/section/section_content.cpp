@@ -10,6 +10,8 @@
 
 #include "base/ascii.h"
 #include "base/numbers.h"
+#include "base/text/bidi_runs.h"
+#include "base/text/line_direction.h"
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "editors/section/beside_pictures.h"
@@ -128,7 +130,8 @@ float NaturalWidth(const CJXQPDF_VariableText& text, const Words& words, size_t 
 
 // The words keep their places on the page by what they have beyond their natural advance, and by their height
 // against the middle of the line. Returns where the line begins and ends.
-LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box, Words& words) {
+LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box,
+                     CJXQPDF_Text_Layout::Paragraph direction, Words& words) {
   constexpr float kOffTheBaseline = 1e-6f;  // 0 would be the line's baseline
   std::vector<size_t> drawn;
   for (size_t i = 0; i < words.size(); ++i) {
@@ -159,7 +162,7 @@ LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box, Words
   const auto first = std::ranges::find_if(words, editors::HasOwnGlyph);
   const auto text_begin = std::ranges::find_if(words, is_text);
   if (text_begin == words.end()) return {first->x, first->x};
-  if (editors::RunsToTheLeft(words)) return {text_begin->x, last.x + last_width};
+  if (editors::RunsToTheLeft(words, direction)) return {text_begin->x, last.x + last_width};
   const auto behind_text = std::find_if(words.rbegin(), words.rend(), is_text).base();
   return {first->x, behind_text == words.end() ? last.x + last_width : behind_text->x};
 }
@@ -402,6 +405,24 @@ pdf::TextAlignment AlignmentIn(const LineExtent& box, const std::vector<LineExte
   return is_right ? pdf::TextAlignment::Right : pdf::TextAlignment::Left;
 }
 
+// Long Latin names don't turn a Hebrew paragraph, though they may have most of its letters.
+bool ReadsFromRight(const std::vector<std::u16string>& lines, const TextBoxBlock& block,
+                    base::FunctionRef<base::LetterCounts()> letters_of_page) {
+  std::u32string shown;
+  for (const std::u16string& line : lines) shown.append(line.begin(), line.end()) += U' ';
+  if (std::ranges::none_of(
+          shown, [](char32_t c) { return base::DirectionOf(c) == base::BidiDirection::RightToLeft; }))
+    return false;
+  base::LetterCounts letters = letters_of_page();
+  for (const char32_t c : shown) letters.Add(c);
+  // The last line is shorter than the others, and begins where they do.
+  const CJXQ_FloatRect &last = block.lines.back().rect, &all = block.rect;
+  const bool ends_on_the_left = last.left - all.left > all.right - last.right + last.Height();
+  return base::ReadsFromRight(shown, {.is_from_left = letters.AreMostlyFromLeft(),
+                                      .is_from_right = letters.AreMostlyFromRight(),
+                                      .is_leftward = ends_on_the_left});
+}
+
 // ---- The steps of BuildContent ----
 
 // A line of the block as the edit engine will set it.
@@ -411,6 +432,7 @@ struct SetLine {
   LineExtent extent;
   size_t paragraph;
   int empty_before;  // paragraphs
+  float middle = 0;  // below the top of the first line
   pdf::RoomForPicture beside = {};
 
   // With what the line leaves free for a picture.
@@ -424,6 +446,19 @@ LineExtent ExtentOf(const std::vector<SetLine>& lines) {
     plate.end = std::max(plate.end, line.extent.end);
   }
   return plate;
+}
+
+// Lines take a little more room than their ink, on which the room for the pictures was measured.
+void FitBesidePictures(const LineExtent& plate, std::vector<SetLine>& lines,
+                       std::vector<pdf::RoomForPicture>& pictures) {
+  for (pdf::RoomForPicture& picture : pictures) {
+    for (const SetLine& line : lines) {
+      if (line.middle < picture.top || line.middle > picture.bottom) continue;
+      picture.left = std::min(picture.left, line.extent.start - plate.start);
+      picture.right = std::min(picture.right, plate.end - line.extent.end);
+    }
+  }
+  for (SetLine& line : lines) line.beside = pdf::RoomBeside(line.middle, pictures);
 }
 
 // The paragraphs of a note are aligned in its box, which the plate then fills.
@@ -575,6 +610,21 @@ struct ReplacedObjects {
 
 }  // namespace
 
+base::LetterCounts Converter::LettersOn(const CJXQPDF_Page& page) {
+  if (counted_page_ == page.GetDict()) return page_letters_;
+  counted_page_ = page.GetDict();
+  page_letters_ = {};
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (!text || !text->GetFont()) continue;
+    for (const uint32_t code : text->GetCharCodes()) {
+      if (const CJXQ_WideString letter = text->GetFont()->UnicodeFromCharCode(code); !letter.empty())
+        page_letters_.Add(letter[0]);
+    }
+  }
+  return page_letters_;
+}
+
 bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource source,
                              SectionContent& content, std::u16string_view note_text) {
   CJXQPDF_Page* const page = section.GetPDFPage();
@@ -595,8 +645,10 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   std::vector<LineJoint> joints = is_note ? FindJoints(shown, note_text) : std::vector<LineJoint>();
   joints.resize(block.lines.size());
   std::erase(shown, std::u16string());
-  const CJXQPDF_Text_Layout::Paragraph direction =
-      CJXQPDF_Text_Layout::DirectionOf(shown, /*turns_brackets=*/true);
+  CJXQPDF_Text_Layout::Paragraph direction = CJXQPDF_Text_Layout::DirectionOf(shown, /*turns_brackets=*/true);
+  if (direction == CJXQPDF_Text_Layout::Paragraph::ByFirstLetter && !is_note &&
+      ReadsFromRight(shown, block, [&] { return LettersOn(*page); }))
+    direction = CJXQPDF_Text_Layout::Paragraph::RightToLeft;
 
   const CJXQ_Matrix to_upright =
       MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
@@ -624,6 +676,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
       !is_note && std::ranges::any_of(assembled, EndsWithBlankBehindHangul, &Line::words);
   std::vector<SetLine> lines;
   content = {};
+  if (!is_note) content.direction = direction;
   bool ended = true, has_leader = false, are_rows = true;  // with a text before a column
   for (size_t i = 0; i < block.lines.size(); ++i) {
     Words& words = assembled[i].words;
@@ -646,11 +699,12 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     }
     if (!ended && i + 1 < block.lines.size()) {
       if (!is_note) editors::RemoveBlankBehindHyphen(words, assembled[i + 1].words);
-      if (is_note ? joints[i].has_blank : !parts_words || !EndsWithHangul(words)) JoinToNextLine(words);
+      if (is_note ? joints[i].has_blank : !parts_words || !EndsWithHangul(words))
+        JoinToNextLine(words, direction);
       if (!is_note) hyphens_.Mark(*page, words, assembled[i + 1].words);
     }
     const LineBox box = MeasureLine(section, words);
-    const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, words);
+    const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, direction, words);
     if (gap) {
       gap->props.page_line_width = (is_before_column ? gaps[i].behind.start : extent.end) - extent.start;
       if (is_before_column) gap->props.style_flags |= pdf::word_style::kBeforeColumn;
@@ -658,13 +712,13 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     editors::MirrorRtlRuns(words, direction);
     if (is_note) ReadAs(joints[i].line, words);
     const float middle = block.lines[0].rect.top - block.lines[i].rect.Center().y;
-    lines.push_back({std::move(words), box, extent, content.paragraphs.size() - 1, empty_before,
-                     pdf::RoomBeside(middle, pictures)});
+    lines.push_back({std::move(words), box, extent, content.paragraphs.size() - 1, empty_before, middle});
   }
   if (lines.empty()) return false;
 
   // ---- Where do they stand? ----
   LineExtent plate = ExtentOf(lines);
+  FitBesidePictures(plate, lines, pictures);
   if (is_note && section.HasBoxOfItsOwn() && section.GetAnnot())
     AlignInBox(section, lines, content.paragraphs, plate);
   const bool starts_left = std::ranges::all_of(content.paragraphs, StartsLeft);
@@ -728,12 +782,12 @@ bool Converter::FillSection(Section& section, TextBoxBlock& block, bool consume)
 
   SectionContent content;
   bool filled = BuildSectionContent(block, section, content) &&
-                section.SetRichText(content.words, content.paragraphs, content.lines);
+                section.SetRichText(content.words, content.paragraphs, content.lines, content.direction);
   constexpr int kMaxAttempts = 6;
   for (int i = 1; filled && i <= kMaxAttempts; ++i) {
     const bool all_lines = i == kMaxAttempts;
     if (!EndParagraphsAtWrongLines(LineEndsOf(section.GetEdit()), all_lines, content)) break;
-    filled = section.SetRichText(content.words, content.paragraphs, content.lines);
+    filled = section.SetRichText(content.words, content.paragraphs, content.lines, content.direction);
   }
   if (!filled) {
     section.ReleaseReplacedObjects();

@@ -138,8 +138,9 @@ void Section::SetVertical(bool vertical) {
 // ---- Whole text ----
 
 bool Section::SetRichText(const Words& words, const std::vector<CJXQPVT_SecProps>& paragraphs,
-                          const std::vector<CJXQPVT_LineProps>& lines) {
-  edit_.SetRichContent(words, paragraphs, lines);
+                          const std::vector<CJXQPVT_LineProps>& lines,
+                          std::optional<CJXQPDF_Text_Layout::Paragraph> direction) {
+  edit_.SetRichContent(words, paragraphs, lines, direction);
   return edit_.IsReady();
 }
 

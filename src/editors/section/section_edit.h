@@ -142,7 +142,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // ---- Whole text ----
   // See CJXQ_Edit::SetRichContent.
   bool SetRichText(const Words& words, const std::vector<CJXQPVT_SecProps>& paragraphs,
-                   const std::vector<CJXQPVT_LineProps>& lines);
+                   const std::vector<CJXQPVT_LineProps>& lines,
+                   std::optional<CJXQPDF_Text_Layout::Paragraph> direction = {});
   // Adds text at the end of the first paragraph, or in place of all.
   void AppendSectionText(const Words& words, const CJXQPVT_SecProps& paragraph, const CJXQPVT_LineProps& line,
                          bool clear_first, bool notify);

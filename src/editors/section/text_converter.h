@@ -17,6 +17,7 @@
 #include <optional>
 #include <vector>
 
+#include "base/text/line_direction.h"
 #include "editors/section/line_end_hyphens.h"
 #include "editors/section/page_glyphs.h"
 #include "editors/section/section_edit.h"
@@ -29,6 +30,7 @@ struct SectionContent {
   std::vector<CJXQPVT_Word> words;
   std::vector<CJXQPVT_SecProps> paragraphs;
   std::vector<CJXQPVT_LineProps> lines;
+  std::optional<CJXQPDF_Text_Layout::Paragraph> direction{};  // of text that a page has
 };
 
 // How the blocks of a page and those of notes differ.
@@ -92,11 +94,12 @@ class CJXQPDF_SectionTextConverter {
                          bool always_spaces);
   bool BuildContent(TextBoxBlock& block, Section& section, editors::TextSource source,
                     editors::SectionContent& content, std::u16string_view note_text = {});
+  base::LetterCounts LettersOn(const CJXQPDF_Page& page);
   float SpaceWidth(const CJXQPVT_Word& word);
   CJXQPVT_Word SpaceBehind(const CJXQPVT_Word& last, float size);
   void AppendSpaceWord(Words& words, float size);
   // The blank that parts the line's last word from the next line's first, where their script has one.
-  void JoinToNextLine(Words& words);
+  void JoinToNextLine(Words& words, CJXQPDF_Text_Layout::Paragraph direction);
   void FillGaps(Words& words);
   bool NeedsSpaceBetween(const CJXQ_FloatRect& previous, const CJXQ_FloatRect& current,
                          const CJXQPVT_Word& last);
@@ -109,6 +112,9 @@ class CJXQPDF_SectionTextConverter {
   std::map<pdf::FontPtr, pdf::FontInEms> in_ems_;
   editors::WidthFractions fractions_;
   editors::LineEndHyphens hyphens_;
+  // Of the page whose text was opened last. A few letters that have changed since do no harm.
+  const CJXQPDF_Dictionary* counted_page_ = nullptr;
+  base::LetterCounts page_letters_;
   editors::ObjectLoan::Places places_;
   editors::PageGlyphs glyphs_;  // of the text that is being opened
   CJXQPVT_Word last_word_;      // of regular size; raised and lowered text is told by it

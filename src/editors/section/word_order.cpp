@@ -111,7 +111,9 @@ void SortClusters(Words& words, base::FunctionRef<bool(const CJXQPVT_Word&, cons
 
 }  // namespace
 
-bool RunsToTheLeft(const Words& words) {
+bool RunsToTheLeft(const Words& words, CJXQPDF_Text_Layout::Paragraph direction) {
+  if (direction == CJXQPDF_Text_Layout::Paragraph::RightToLeft)
+    return std::ranges::any_of(words, IsRightToLeftChar, &CJXQPVT_Word::character);
   std::ptrdiff_t to_the_left = 0, to_the_right = 0;
   for (const CJXQPVT_Word& word : words) {
     to_the_left += IsRightToLeftChar(word.character);

@@ -18,8 +18,10 @@ bool EndsParagraph(const TextBoxBlock& block, size_t line, float least_distance)
 // TextBoxBlock::flags of blocks that were joined: the indices are those of lines that end a paragraph.
 inline constexpr int kJoinedBlocks = 2;
 
-// Returns whether a line is read from right to left, by most of its letters.
-bool RunsToTheLeft(const std::vector<CJXQPVT_Word>& words);
+// Returns whether a line is read from right to left: one with Hebrew or Arabic letters in a text that runs
+// so, else by most of its letters.
+bool RunsToTheLeft(const std::vector<CJXQPVT_Word>& words,
+                   CJXQPDF_Text_Layout::Paragraph direction = CJXQPDF_Text_Layout::Paragraph::ByFirstLetter);
 // Sorts the words from left to right. Arabic marks stay with their letters.
 void OrderByClusters(std::vector<CJXQPVT_Word>& words);
 // The same for other text: what lies over each other, such as an accent and its letter, keeps its order.

@@ -987,6 +987,46 @@ TEST_P(GrowingText, TypedHebrewLettersStandBesideTheOthers) {
   EXPECT_NEAR(typed[1].at.x - typed->at.x, 5, 0.1);
 }
 
+// Some producers print the last colon over its blank, and some fonts call their blank a vowel mark.
+TEST_P(GrowingText, HebrewWordsAreKnownByTheirBlanks) {
+  const struct {
+    const char* what;
+    CJXQ_PointF click;
+    int clicks;
+    std::u16string text;  // then, from left to right
+  } cases[] = {{"between two letters",
+                {153, 503},
+                1,
+                u":\u05D1\u05D0\u05D3\u05D2\u05D5\u05D4\u05D8\u05D7\u05D6\u05E9\u05D1\u05D0"},
+               {"on a word", {138.5f, 503}, 2, u":\u05D1\u05D0\u05D3\u05D2\u05E9\u05D6\u05D1\u05D0"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    test::PdfBuilder pdf;
+    const std::string letters =
+        pdf.AddStream("",
+                      "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar "
+                      "<20> <064B> endbfchar 1 beginbfrange <61> <7A> <05D0> endbfrange");
+    const std::string font = pdf.Add(
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/ToUnicode " + letters + ">>");
+    pdf.AddPage("BT /F 10 Tf 100 500 Td [( )278(:)] TJ (badc feih gba) Tj ET",
+                "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    document.emplace(pdf.Build());
+    host.emplace(**document);
+    GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+    host->Click(0, c.click, 0, c.clicks);
+    host->Type(u"\u05E9");
+    ASSERT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    std::vector<ShownGlyph> glyphs = ReopenedPage(*saved).Glyphs();
+    std::ranges::sort(glyphs, {}, [](const ShownGlyph& glyph) { return glyph.at.x; });
+    std::u16string text;
+    for (const ShownGlyph& glyph : glyphs)
+      if (glyph.letter != u' ' && glyph.letter != u'\u064B') text += glyph.letter;
+    EXPECT_EQ(text, c.text);
+  }
+}
+
 TEST_P(GrowingText, TheOnlyValueBehindALabelIsPlacedByTheLinesAroundIt) {
   const struct {
     const char* what;

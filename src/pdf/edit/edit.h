@@ -174,9 +174,10 @@ class CJXQ_Edit {
   void SetText(std::u16string_view text, Charset charset = Charset::kDefault,
                const CJXQPVT_SecProps* section = nullptr, const CJXQPVT_WordProps* words = nullptr);
   // Words as GetAllWords returns them, in the order of the page. A CR LF without character codes begins the
-  // next section, an LF CR the next line.
+  // next section, an LF CR the next line. Without a direction, most letters tell it.
   void SetRichContent(const std::vector<CJXQPVT_Word>& words, const std::vector<CJXQPVT_SecProps>& sections,
-                      const std::vector<CJXQPVT_LineProps>& lines);
+                      const std::vector<CJXQPVT_LineProps>& lines,
+                      std::optional<CJXQPDF_Text_Layout::Paragraph> direction = {});
   void AppendRichWords(const std::vector<CJXQPVT_Word>& words, const CJXQPVT_SecProps& section,
                        const CJXQPVT_LineProps& line, bool replace_all, bool paint);
   void DeleteAll();  // does not paint

@@ -53,7 +53,8 @@ void SortIntoReadingOrder(std::vector<const CJXQPVT_Word*>& line, CJXQPDF_Text_L
 
 void CJXQ_Edit::SetRichContent(const std::vector<CJXQPVT_Word>& words,
                                const std::vector<CJXQPVT_SecProps>& sections,
-                               const std::vector<CJXQPVT_LineProps>& lines) {
+                               const std::vector<CJXQPVT_LineProps>& lines,
+                               std::optional<CJXQPDF_Text_Layout::Paragraph> known_direction) {
   if (!IsReady()) return;
   DeleteAll();
   text_.ClearAllLineProps();
@@ -61,7 +62,7 @@ void CJXQ_Edit::SetRichContent(const std::vector<CJXQPVT_Word>& words,
   text_.SetMultiLine(true);
   if (!sections.empty()) text_.SetSecProps(0, sections[0]);
 
-  const CJXQPDF_Text_Layout::Paragraph direction = DirectionOf(words);
+  const CJXQPDF_Text_Layout::Paragraph direction = known_direction ? *known_direction : DirectionOf(words);
   Place place{0, 0, -1};
   size_t next_section = 1, next_line = 0;
   std::vector<const CJXQPVT_Word*> line;
