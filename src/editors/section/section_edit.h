@@ -384,7 +384,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   editors::DrawnBullets bullets_;
   float right_ = 0;                                       // of its longest line, before the latest change
   float free_width_ = std::numeric_limits<float>::max();  // from its left edge to what stands beside it
-  bool is_in_cell_ = false;  // of a table that is edited, and grows with it
+  bool is_in_cell_ = false;                               // of a table that is edited, and grows with it
   bool has_free_lines_ = false;                           // with room behind them, at first
   RunsOn runs_on_ = RunsOn::Nothing;                      // to the edge of the page
   bool is_vertical_ = false;

@@ -199,7 +199,7 @@ bool IsTitleInCapitals(const Line& line) {
 // the longest had more room than a title leaves that goes on.
 bool AreTitlesInCapitals(const LineBreak& b) {
   constexpr int kFewestLines = 4;  // of three, two may be one title
-  constexpr float kSpare = 4;  // in line heights
+  constexpr float kSpare = 4;      // in line heights
   const CJXQDFLR_IntRange lines = LinesAlike(b, IsTitleInCapitals);
   int full = 0;
   for (int i = lines.begin + 1; i < lines.end; ++i) {
