@@ -156,6 +156,16 @@ TEST(PropertyViews, ReadColorsAsWritten) {
   for (const Case& c : cases) EXPECT_EQ(xfa::ParseColor(c.text), c.color) << c.text.UTF8Encode();
 }
 
+TEST(PropertyViews, ScriptsChangeTheirLanguage) {
+  test::TestForm form("<subform name='f'><calculate><script>1</script></calculate></subform>");
+  CXFA_Node* const calculate = form.Template({u"f"})->FindChildByElement(XfaElement::kCalculate);
+  CXFA_ScriptData script(calculate->FindChildByElement(XfaElement::kScript));
+  EXPECT_EQ(script.GetScriptKind(), xfa::ScriptType::kFormCalc);
+  script.SetContentType(u"application/x-javascript");
+  EXPECT_EQ(script.GetContentType(), u"application/x-javascript");
+  EXPECT_EQ(script.GetScriptKind(), xfa::ScriptType::kJavaScript);
+}
+
 TEST(PropertyViews, TellHowManySubformsThereMayBe) {
   struct Case {
     std::string occur;

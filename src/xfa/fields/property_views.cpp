@@ -98,6 +98,14 @@ CJXQ_WideString CXFA_ValidateData::GetValidatePicture() const {
   return picture ? picture->GetContentText() : CJXQ_WideString();
 }
 
+CJXQ_WideString CXFA_ScriptData::GetContentType() const {
+  return node_ ? node_->GetTextOrEmpty(XfaAttribute::kContentType) : CJXQ_WideString();
+}
+
+void CXFA_ScriptData::SetContentType(CJXQ_WideView type) {
+  if (node_) node_->WriteTextValue(XfaAttribute::kContentType, type);
+}
+
 xfa::ScriptType CXFA_ScriptData::GetScriptKind() const {
   const auto type =
       node_ ? node_->ReadTextValue(XfaAttribute::kContentType, false) : std::optional<CJXQ_WideString>();

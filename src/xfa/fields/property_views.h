@@ -51,6 +51,8 @@ class CXFA_ScriptData {
  public:
   explicit CXFA_ScriptData(CXFA_Node* node) : node_(node) {}
 
+  CJXQ_WideString GetContentType() const;  // such as "application/x-javascript"; empty for the usual one
+  void SetContentType(CJXQ_WideView type);
   xfa::ScriptType GetScriptKind() const;
   XfaEnum GetRunAt() const;
   CJXQ_WideString GetScriptText() const { return node_ ? node_->GetContentText() : CJXQ_WideString(); }

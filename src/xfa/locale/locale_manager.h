@@ -20,6 +20,8 @@ class CXFA_LocaleMgr final : public IJXQ_LocaleMgr {
   IJXQ_Locale* LocaleForLanguage(uint16_t language_id) override;
   IJXQ_Locale* FindLocale(CJXQ_WideView name) override;
   CJXQ_WideString ConfiguredLocaleName(CXFA_Node* config) override;
+  // From now on the default is `locale`, which stays the caller's; null goes back to the first choice.
+  void UseDefaultLocale(IJXQ_Locale* locale) { default_locale_ = locale; }
 
  private:
   struct BuiltIn {

@@ -10,6 +10,7 @@
 #include "xfa/locale/canonical_value.h"
 #include "xfa/locale/decimal.h"
 #include "xfa/locale/locale_manager.h"
+#include "xfa/locale/time_zone.h"
 
 namespace {
 
@@ -290,6 +291,23 @@ TEST(LocaleManager, FindsTheNearestLocale) {
   EXPECT_EQ(locales.FindLocale(u"de_AT"), locales.FindLocale(u"de_DE"));
   EXPECT_EQ(locales.FindLocale(u"x"), nullptr);
   EXPECT_EQ(locales.DefaultLocale()->GetName(), u"en_US");
+  locales.UseDefaultLocale(locales.FindLocale(u"de_DE"));
+  EXPECT_EQ(CJXQ_FormatString(locales).FormatNumber(u"1234.5", u"z,zz9.99"), u"1.234,50");
+  locales.UseDefaultLocale(nullptr);
+  EXPECT_EQ(CJXQ_FormatString(locales).FormatNumber(u"1234.5", u"z,zz9.99"), u"1,234.50");
+}
+
+TEST(TimeZone, IsTheSystemsUnlessTheApplicationSetsOne) {
+  const Zone zone("Asia/Kolkata");
+  CJXQ_CalendarTime noon;
+  noon.SetDateTime(2024, 7, 1, 12, 0, 0, 0);
+  const xfa::ZoneOffset newfoundland{.hours = -3, .minutes = -30};
+  xfa::SetZoneOffset(newfoundland);
+  EXPECT_EQ(CXFA_LocaleMgr().DefaultLocale()->GetTimeZone(), newfoundland);
+  const CJXQ_CalendarTime local = xfa::ToLocalTime(noon, {});
+  EXPECT_EQ(local.GetHour() * 100 + local.GetMinute(), 830);
+  xfa::SetZoneOffset(std::nullopt);
+  EXPECT_EQ(xfa::LocalOffset(noon), (xfa::ZoneOffset{.hours = 5, .minutes = 30}));
 }
 
 TEST(DecimalNumber, CalculatesExactly) {

@@ -1,12 +1,19 @@
 #include "xfa/locale/time_zone.h"
 
+#include <atomic>
 #include <chrono>
+#include <climits>
 #include <ctime>
 
 namespace xfa {
 namespace {
 
 constexpr int64_t kMillisecondsOfMinute = 60'000;
+
+constexpr int kSystemZone = INT_MIN;
+std::atomic<int> set_minutes = kSystemZone;  // what the application has set
+
+ZoneOffset FromMinutes(int minutes) { return {.hours = minutes / 60, .minutes = minutes % 60}; }
 
 int64_t MillisecondsOf(ZoneOffset offset) { return offset.InMinutes() * kMillisecondsOfMinute; }
 
@@ -27,13 +34,17 @@ CJXQ_CalendarTime CurrentTime() {
                            std::chrono::duration_cast<std::chrono::milliseconds>(since_1970).count());
 }
 
+void SetZoneOffset(std::optional<ZoneOffset> offset) {
+  set_minutes = offset ? offset->InMinutes() : kSystemZone;
+}
+
 ZoneOffset LocalOffset(CJXQ_CalendarTime utc) {
+  if (const int minutes = set_minutes; minutes != kSystemZone) return FromMinutes(minutes);
   const std::time_t seconds =
       (utc.GetMilliseconds() - DaysFromDate({1970, 1, 1}) * kMillisecondsOfDay) / 1000;
   std::tm local = {};
   if (!localtime_r(&seconds, &local)) return {};
-  const int minutes = static_cast<int>(local.tm_gmtoff / 60);
-  return {.hours = minutes / 60, .minutes = minutes % 60};
+  return FromMinutes(static_cast<int>(local.tm_gmtoff / 60));
 }
 
 ZoneOffset OffsetOfLocalTime(CJXQ_CalendarTime local) {

@@ -1,6 +1,6 @@
 #pragma once
 
-// The system's time zone, with its summer time.
+// The system's time zone, with its summer time; or the one that the application sets.
 
 #include "xfa/locale/calendar_time.h"
 #include "xfa/locale/locale.h"
@@ -10,6 +10,9 @@ namespace xfa {
 inline constexpr int64_t kMillisecondsOfDay = 86'400'000;
 
 CJXQ_CalendarTime CurrentTime();  // UTC
+
+// For all forms, all year round. Nothing stands for the system's time zone.
+void SetZoneOffset(std::optional<ZoneOffset> offset);
 
 // Returns what local clocks add to UTC at an instant.
 ZoneOffset LocalOffset(CJXQ_CalendarTime utc);
