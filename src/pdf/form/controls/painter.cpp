@@ -111,9 +111,9 @@ void FillRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceCol
   canvas.Fill(RoundedPath(rect, corners), color);
 }
 
-void StrokeRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color,
-                       Corners corners) {
-  canvas.Stroke(RoundedPath(rect, corners), color, {.width = 1});
+void StrokeRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, Corners corners,
+                       float line_width) {
+  canvas.Stroke(RoundedPath(rect, corners), color, {.width = line_width});
 }
 
 void StrokeRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, float line_width) {
@@ -151,13 +151,16 @@ void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const DeviceColor& 
   canvas.Stroke(PolygonPath(corners), color, {.width = 1.5f * scale});
 }
 
-void PaintGradientLines(Canvas& canvas, const CJXQ_FloatRect& rect, int first, int last) {
+void PaintGradientLines(Canvas& canvas, const CJXQ_FloatRect& rect, int first, int last, bool upright) {
   constexpr float kMaxLines = 10'000;
-  const float range = static_cast<float>(last - first) / rect.Height();
-  if (!(rect.Height() < kMaxLines)) return;
-  for (float y = rect.bottom + 0.5f; y <= rect.top - 0.5f; ++y) {
-    const float gray = static_cast<float>(first) + std::trunc(range * (y - rect.bottom));
-    StrokeLine(canvas, {rect.left, y}, {rect.right, y}, GrayColor(gray / 255), 1.5f);
+  const float start = upright ? rect.left : rect.bottom, end = upright ? rect.right : rect.top;
+  const float range = static_cast<float>(last - first) / (end - start);
+  if (!(end - start < kMaxLines)) return;
+  for (float at = start + 0.5f; at <= end - 0.5f; ++at) {
+    const float gray = static_cast<float>(first) + std::trunc(range * (at - start));
+    const CJXQ_PointF from = upright ? CJXQ_PointF{at, rect.bottom} : CJXQ_PointF{rect.left, at};
+    const CJXQ_PointF to = upright ? CJXQ_PointF{at, rect.top} : CJXQ_PointF{rect.right, at};
+    StrokeLine(canvas, from, to, GrayColor(gray / 255), 1.5f);
   }
 }
 

@@ -45,7 +45,8 @@ struct Corners {
 };
 CJXQ_PathData BuildRoundedRectPath(const CJXQ_FloatRect& rect, float radius);
 void FillRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, Corners corners);
-void StrokeRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, Corners corners);
+void StrokeRoundedRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, Corners corners,
+                       float line_width = 1);
 
 void StrokeRect(Canvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color, float line_width);
 void StrokeLine(Canvas& canvas, CJXQ_PointF from, CJXQ_PointF to, const DeviceColor& color, float line_width);
@@ -53,8 +54,10 @@ void FillPolygon(Canvas& canvas, std::span<const CJXQ_PointF> corners, const Dev
 void DrawChevron(Canvas& canvas, CJXQ_PointF centre, const DeviceColor& color, bool points_left, float scale);
 void StrokeCirclePolygon(Canvas& canvas, CJXQ_PointF centre, const DeviceColor& color, float radius,
                          float scale);
-// Draws horizontal lines from one grey, 0 to 255, to another, from the bottom up.
-void PaintGradientLines(Canvas& canvas, const CJXQ_FloatRect& rect, int first, int last);
+// Draws lines from one grey, 0 to 255, to another: horizontal ones from the bottom up, or upright ones from
+// the left.
+void PaintGradientLines(Canvas& canvas, const CJXQ_FloatRect& rect, int first, int last,
+                        bool upright = false);
 // The shadow lies around the rectangle only; what it covers stays as it is. The radius counts in pixels.
 void PaintShadow(ScreenCanvas& canvas, const CJXQ_FloatRect& rect, const DeviceColor& color,
                  float blur_radius);

@@ -24,6 +24,25 @@ TEST(Painter, AShadowLiesAroundItsBoxOnly) {
   EXPECT_EQ(level(12, 30), 255);
 }
 
+TEST(Painter, GreysChangeUpwardsOrToTheRight) {
+  for (const bool upright : {false, true}) {
+    CJXQ_DIBitmap picture;
+    ASSERT_TRUE(picture.Create(40, 40, DIB_Rgb32));
+    CJXQ_GeDevice device;
+    device.Attach(&picture);
+    pdf::ScreenCanvas canvas(device, {1, 0, 0, -1, 0, 40});
+    PaintGradientLines(canvas, {0, 40, 0, 40}, 0, 255, upright);
+    const auto level = [&](int along, int across) {
+      return static_cast<int>(picture.GetPixel(upright ? along : across, upright ? across : 39 - along) &
+                              0xFF);
+    };
+    EXPECT_LT(level(3, 20), 40);
+    EXPECT_NEAR(level(20, 5), 130, 10);
+    EXPECT_EQ(level(20, 5), level(20, 35));
+    EXPECT_GT(level(36, 20), 220);
+  }
+}
+
 TEST(Painter, BordersLieInsideTheirRectangleAndClip) {
   CJXQ_DIBitmap picture;
   ASSERT_TRUE(picture.Create(40, 40, DIB_Rgb32));
