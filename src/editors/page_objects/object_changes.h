@@ -64,6 +64,6 @@ using CPDFSDK_GeomDelete_UndoAction = pdf::PresenceChange<false>;
 using CPDFSDK_TextModify_UndoAction = pdf::PageObjectChange<&CPDFSDK_TextPageObject::ApplyState>;
 using CPDFSDK_TextDelete_UndoAction = pdf::PresenceChange<false>;
 using CPDFSDK_TextMove_UndoAction = pdf::PageObjectChange<&CPDFSDK_TextPageObject::SetPosition>;
-using CPDFSDK_TextColor_UndoAction = pdf::PageObjectChange<&CPDFSDK_TextPageObject::ApplyTextColor>;
+using CPDFSDK_TextColor_UndoAction = pdf::PageObjectChange<&CPDFSDK_TextPageObject::ApplyColors>;
 using CPDFSDK_Font_UndoAction = pdf::PageObjectChange<&CPDFSDK_TextPageObject::ApplyFont>;
 using CPDFSDK_FontSize_UndoAction = pdf::PageObjectChange<&CPDFSDK_TextPageObject::ApplyFontSize>;

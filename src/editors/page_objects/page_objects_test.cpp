@@ -118,6 +118,21 @@ TEST(TextPageObject, ACharacterThatNoFontHasChangesNothing) {
   EXPECT_FALSE(session.undo.Undo());
 }
 
+TEST(TextPageObject, GetsItsOwnColoursBackNotTheirLikes) {
+  EditSession session("BT 2 Tr 0.2 0.4 0 0.1 k 0.5 G /F 20 Tf 20 100 Td (Hat) Tj ET");
+  pdf::PageObjectEditor& editor = session.Editor(EditMode::PageObjects);
+  const std::string untouched = session.Content();
+  pdf::TextAttributes attributes;
+  attributes.color = 0xFF0000;
+  ASSERT_TRUE(editor.GetObjects(session.view)[0]->SetTextAttributes(attributes));
+  const std::string red = session.Content();
+  EXPECT_NE(red, untouched);
+  ASSERT_TRUE(session.undo.Undo());
+  EXPECT_EQ(session.Content(), untouched);
+  ASSERT_TRUE(session.undo.Redo());
+  EXPECT_EQ(session.Content(), red);
+}
+
 TEST(TextPageObject, IsMovedByItsBorderAndStaysOnThePage) {
   EditSession session("BT /F 20 Tf 20 100 Td (Hat) Tj ET");
   pdf::PageObjectEditor& editor = session.Editor(EditMode::PageObjects);

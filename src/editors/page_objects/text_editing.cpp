@@ -497,19 +497,21 @@ bool CPDFSDK_TextPageObject::ApplyFontSize(float size) {
 
 bool CPDFSDK_TextPageObject::SetTextColor(std::uint32_t rgb, editors::Undoable undoable) {
   if (!GetText().color_state) return false;
-  if (undoable == editors::Undoable::No) return ApplyTextColor(rgb);
-  const std::uint32_t before = GetTextColor();
-  ApplyTextColor(rgb);
-  RecordUndo(std::make_unique<CPDFSDK_TextColor_UndoAction>(*this, before, rgb));
-  return true;
-}
-
-bool CPDFSDK_TextPageObject::ApplyTextColor(std::uint32_t rgb) {
   const auto component = [&](int shift) { return static_cast<float>(rgb >> shift & 0xFF) / 255; };
   const float components[] = {component(16), component(8), component(0)};
   const pdf::ColorSpacePtr space = GetStockColorSpace(ColorSpaceFamily::DeviceRGB);
-  GetText().color_state.SetFillColor(space, components);
-  GetText().color_state.SetStrokeColor(space, components);
+  const CJXQPDF_ColorState before = GetText().color_state;
+  CJXQPDF_ColorState after = before;
+  after.SetFillColor(space, components);
+  after.SetStrokeColor(space, components);
+  ApplyColors(after);
+  if (undoable == editors::Undoable::Yes)
+    RecordUndo(std::make_unique<CPDFSDK_TextColor_UndoAction>(*this, before, after));
+  return true;
+}
+
+bool CPDFSDK_TextPageObject::ApplyColors(const CJXQPDF_ColorState& colors) {
+  GetText().color_state = colors;
   MarkModified();
   return Refresh();
 }

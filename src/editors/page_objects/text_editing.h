@@ -69,7 +69,7 @@ class CPDFSDK_TextPageObject final : public CPDFSDK_PageObject {
   // Steps of undo items.
   bool ApplyState(const pdf::EditedText& state);
   bool SetPosition(CJXQ_PointF origin);
-  bool ApplyTextColor(std::uint32_t rgb);
+  bool ApplyColors(const CJXQPDF_ColorState& colors);
   bool ApplyFont(const pdf::EditedText& state) { return ApplyState(state); }
   bool ApplyFontSize(float size);
 
