@@ -321,6 +321,23 @@ TEST(PageElements, TheOutlineOfBoldLettersIsNotCutOff) {
   EXPECT_NEAR(bold.bottom, plain.bottom - 1, 0.01);
 }
 
+TEST(PageElements, AllCopiesOfUnderlinedBoldLettersAreEquallyBold) {
+  test::PdfBuilder pdf;
+  pdf.AddPage(kSquare);
+  Office office(pdf.Build());
+  WatermarkSettings settings = Draft();
+  settings.tiling = editors::Tiling::Grid;
+  settings.style.bold = settings.style.underline = true;
+  ASSERT_TRUE(office.watermarks.AddPageElements(settings));
+  int copies = 0;
+  for (const auto& object : office.Show(0).GetObjects().back()->AsForm()->form->GetObjects()) {
+    if (!object->IsText()) continue;
+    ++copies;
+    EXPECT_EQ(object->stroke_style->line_width, 2);
+  }
+  EXPECT_GT(copies, 1);
+}
+
 TEST(PageElements, PagesBeyondTheLimitsOfReadingAreRefused) {
   test::PdfBuilder pdf;
   const std::string large = pdf.AddStream("", std::string(4 << 20, ' '));

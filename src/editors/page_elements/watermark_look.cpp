@@ -83,14 +83,18 @@ WatermarkForm MakeTextForm(const WatermarkSettings& settings, const PageFrame& p
     columns = CopiesFor(diagonal, column_step, ColumnsOf(settings.horizontal));
     rows = CopiesFor(diagonal, row_step, RowsOf(settings.vertical));
   }
-  for (int column = columns.first; column <= columns.last; ++column) {
-    for (int row = rows.first; row <= rows.last; ++row) {
-      const CJXQ_PointF corner{static_cast<float>(column) * column_step, static_cast<float>(row) * row_step};
-      const auto start = [&](size_t line) { return CJXQ_PointF{corner.x, corner.y + baseline(line)}; };
-      look.WriteText(content, start);
-      look.WriteUnderlines(content, start);
+  const auto for_each_copy = [&](const auto& write) {
+    for (int column = columns.first; column <= columns.last; ++column) {
+      for (int row = rows.first; row <= rows.last; ++row) {
+        const CJXQ_PointF corner{static_cast<float>(column) * column_step,
+                                 static_cast<float>(row) * row_step};
+        write([&](size_t line) { return CJXQ_PointF{corner.x, corner.y + baseline(line)}; });
+      }
     }
-  }
+  };
+  // Underlines have a width of their own, which bold letters must not take over.
+  for_each_copy([&](const auto& start) { look.WriteText(content, start); });
+  for_each_copy([&](const auto& start) { look.WriteUnderlines(content, start); });
   const auto far = [](int steps, float step) { return static_cast<float>(steps) * step; };
   box = {box.left + far(columns.first, column_step), box.right + far(columns.last, column_step),
          box.bottom + far(rows.first, row_step), box.top + far(rows.last, row_step)};
