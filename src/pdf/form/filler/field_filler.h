@@ -76,11 +76,11 @@ class CFFL_FormFiller : public IPWL_Provider, public pdf::Removable {
 
   // ---- The edit inside the control; null for other controls ----
   CPWL_Edit* GetEditWindow(const CPDFSDK_ViewPage& view) const;
-  int GetEditCharCount(const CPDFSDK_ViewPage& view) const;
+  int GetEditCharCount(const CPDFSDK_ViewPage& view) const;  // a line break that was typed counts as one
   float GetEditFontSize(const CPDFSDK_ViewPage& view) const;
   CJXQ_WideString GetEditText(const CPDFSDK_ViewPage& view) const;
   bool ClearEditText(const CPDFSDK_ViewPage& view);
-  bool GetEditSelection(const CPDFSDK_ViewPage& view, int& start, int& end) const;
+  bool GetEditSelection(const CPDFSDK_ViewPage& view, int& start, int& end) const;  // -1 and -1: none
   bool HasEditSelection() const;
   void SetEditSelection(int start, int end);
   void InsertTextToEdit(std::u16string_view text);

@@ -1,5 +1,7 @@
 // What others ask of the control that a widget is edited in, and do to it.
 
+#include <algorithm>
+
 #include "pdf/core/objects/object.h"
 #include "pdf/form/controls/buttons.h"
 #include "pdf/form/controls/combo_box.h"
@@ -44,7 +46,7 @@ CPWL_Edit* CFFL_FormFiller::GetEditWindow(const CPDFSDK_ViewPage& view) const {
 
 int CFFL_FormFiller::GetEditCharCount(const CPDFSDK_ViewPage& view) const {
   const CPWL_Edit* const edit = GetEditWindow(view);
-  return edit ? edit->GetText().GetLength() : 0;
+  return edit ? std::max(edit->GetEdit().GetTotalWords(), 0) : 0;
 }
 
 float CFFL_FormFiller::GetEditFontSize(const CPDFSDK_ViewPage& view) const {
@@ -68,9 +70,9 @@ bool CFFL_FormFiller::ClearEditText(const CPDFSDK_ViewPage& view) {
 bool CFFL_FormFiller::GetEditSelection(const CPDFSDK_ViewPage& view, int& start, int& end) const {
   const CPWL_Edit* const edit = GetEditWindow(view);
   if (!edit) return false;
-  const auto selection = edit->GetSel();
-  start = selection.begin;
-  end = selection.end;
+  const bool is_selected = edit->GetEdit().IsSelected();
+  start = is_selected ? edit->GetSel().begin : -1;
+  end = is_selected ? edit->GetSel().end : -1;
   return true;
 }
 

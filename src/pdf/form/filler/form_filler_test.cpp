@@ -122,6 +122,22 @@ TEST(FormFiller, ATypedValueIsAskedForOnceAndCalculatedOnce) {
   EXPECT_THAT(events, testing::ElementsAre("K +a", "K A+b", "K A+ ", "K A +!", "V A +", "C +", "C +"));
 }
 
+TEST(FormFiller, CountsTheTextAsSelectionsDo) {
+  test::FormSession session(FormOf("/FT/Tx/Ff 4096/V(ab\\rcd)"));
+  CPDFSDK_ViewPage& view = session.Open(0);
+  Click(session, view.page, kFirst);
+  CFFL_FormFiller* const filler =
+      session.environment->FormFillGetOrCreateFormFiller().FindFiller(*view.GetAnnots()[0]->AsWidget());
+  ASSERT_TRUE(filler);
+  EXPECT_EQ(filler->GetEditCharCount(view), 5);
+  int start = 0, end = 0;
+  ASSERT_TRUE(filler->GetEditSelection(view, start, end));
+  EXPECT_EQ(std::pair(start, end), std::pair(-1, -1));
+  filler->SetEditSelection(3, 5);
+  ASSERT_TRUE(filler->GetEditSelection(view, start, end));
+  EXPECT_EQ(std::pair(start, end), std::pair(3, 5));
+}
+
 TEST(FormFiller, RichTextKeepsItsLooksWhileItIsTypedInto) {
   test::FormSession session(FormOf(
       "/FT/Tx/Ff 33554432/V(red plain bold)/RV(<body style='font-size:8pt'><p style='text-align:center'>"
@@ -231,6 +247,29 @@ TEST(FormFiller, DrawsTheTicksThatAFormLeavesToItsReaders) {
       EXPECT_THAT(content, testing::HasSubstr(" c\n"));
     }
   }
+}
+
+TEST(Widget, LosesALookThatAnotherOneShares) {
+  test::PdfBuilder pdf;
+  const std::string look = pdf.AddStream("/Subtype/Form/BBox[0 0 20 20]", "0 0 9 9 re f");
+  const std::string looks = pdf.Add("<</N " + look + "/D " + look + ">>");
+  std::string buttons;
+  for (const char* const name : {"a", "b"}) {
+    buttons += pdf.Add("<</Subtype/Widget/FT/Btn/Ff 65536/Rect[0 0 20 20]/T(" + std::string(name) + ")/AP " +
+                       looks + ">>") +
+               " ";
+  }
+  pdf.AddPage("", "/Annots[" + buttons + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + buttons + "]>>");
+  test::FormSession session(pdf.Build());
+  CPDFSDK_Widget& widget = *session.Open(0).GetAnnots()[0]->AsWidget();
+  for (int i = 0; i < 2; ++i) widget.RemoveAppearance("D");
+  const auto has = [&](const char16_t* field, const char* key) {
+    return session.Field(field)->GetDict().GetDictFor("AP")->KeyExist(key);
+  };
+  EXPECT_FALSE(has(u"a", "D"));
+  EXPECT_TRUE(has(u"a", "N"));
+  EXPECT_TRUE(has(u"b", "D"));
 }
 
 TEST(FormFiller, AHighlightLeavesTheTextAsDarkAsItIs) {

@@ -2,6 +2,7 @@
 
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/part_changes.h"
 #include "pdf/form/actions/action_handler.h"
 #include "pdf/form/appearance/widget_appearance.h"
 #include "pdf/form/appearance/widget_look.h"
@@ -275,6 +276,14 @@ void CPDFSDK_Widget::ResetAppearance() {
 void CPDFSDK_Widget::ResetFieldAppearances(bool value_changed) {
   if (CJXQPDF_FormField* const field = GetFormField())
     form_.ResetFieldAppearances(*field, std::nullopt, value_changed);
+}
+
+void CPDFSDK_Widget::RemoveAppearance(std::string_view name) {
+  const CJXQPDF_Dictionary* const appearances = GetAnnotDict()->GetDictFor("AP");
+  if (!appearances || !appearances->KeyExist(name)) return;
+  pdf::OwnDictionary(*GetAnnotDict(), "AP").RemoveFor(name);
+  GetAnnotDict()->MarkChanged();
+  ClearAppearanceCache();
 }
 
 void CPDFSDK_Widget::InvalidateField() {

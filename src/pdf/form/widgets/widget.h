@@ -93,6 +93,8 @@ class CPDFSDK_Widget final : public CPDFSDK_Annot {
   void RegenerateAppearance(std::optional<std::u16string_view> text = {}, bool value_changed = false);
   void ResetAppearance();  // with the formatted value
   void ResetFieldAppearances(bool value_changed);
+  // Takes away what shows while the mouse is over the widget ("R") or presses it ("D").
+  void RemoveAppearance(std::string_view name);
   void InvalidateField();
   bool IsWidgetAppearanceValid(pdf::AppearanceMode mode = pdf::AppearanceMode::Normal) const;
 
