@@ -73,6 +73,27 @@ TEST(PacketParser, ReadsDataAsGroupsAndValues) {
   }
 }
 
+TEST(PacketParser, ReadsDataByThemselves) {
+  for (const char* const xml :
+       {"<xfa:data xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><a><b>1</b></a><c/></xfa:data>",
+        "<x:data xmlns:x='http://www.xfa.org/schema/xfa-data/1.0/'><a><b>1</b></a><c/></x:data>"}) {
+    SCOPED_TRACE(xml);
+    XfaDocument document;
+    CXFA_SimpleParser parser(document);
+    parser.BeginParse(xml, xfa::kDatasetsPacket);
+    ASSERT_EQ(parser.ContinueParse(), xfa::kLoaded);
+    EXPECT_EQ(Outline(*document.GetRoot()), "data(a(b=1),c=)");
+  }
+  XfaDocument document;
+  CXFA_SimpleParser parser(document);
+  parser.BeginParse(
+      "<a xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><b xfa:dataNode='dataGroup'/></a>",
+      xfa::kDatasetsPacket);
+  ASSERT_EQ(parser.ContinueParse(), xfa::kLoaded);
+  EXPECT_EQ(Outline(*document.GetRoot()), "data(a(b))");
+  EXPECT_TRUE(document.GetRoot()->GetFirstChild()->GetFirstChild()->Is(XfaElement::kDataGroup));
+}
+
 TEST(PacketParser, LoadsOneUiAndTextContent) {
   test::TestForm form(
       "<subform name='f'><field name='a'><ui><textEdit/><checkButton/></ui><value><text>1<!-- "

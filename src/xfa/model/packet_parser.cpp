@@ -535,7 +535,6 @@ CXFA_Node* PacketLoader::LoadDatasetsPacket(CFDE_XMLElement& element) {
   }
   // Data by itself.
   CFDE_XMLElement* data = &element;
-  element.RemoveAttribute(u"xmlns:xfa");
   if (element.GetLocalTagName() != u"data" || !IsDataUri(element.GetNamespaceURI())) {
     data = &document_.GetXml().CreateXmlElement(u"xfa:data");
     data->InsertChildNode(element);
@@ -543,6 +542,7 @@ CXFA_Node* PacketLoader::LoadDatasetsPacket(CFDE_XMLElement& element) {
   CXFA_Node* node = builder_.MakeNode(xfa::kDatasetsPacket, XfaElement::kDataGroup, data->GetLocalTagName());
   if (!node) return nullptr;
   builder_.LoadDataChildren(*node, *data);
+  element.RemoveAttribute(u"xmlns:xfa");  // where the data go, the prefix is declared; until here it counts
   node->SetXmlNode(data);
   return node;
 }
