@@ -132,6 +132,27 @@ Words InReadingOrder(Words words) {
   return words;
 }
 
+// A callout takes the room of its line and arrow head as well.
+CJXQ_FloatRect WithCalloutLine(CJXQ_FloatRect box, const SectionClipRecord& record) {
+  constexpr float kArrowHead = 5;
+  if (record.kind != ClipKind::Callout || !record.properties.Has(pdf::free_text_prop::kArrowPoint))
+    return box;
+  const CJXQ_PointF middle = box.Center();
+  for (const CJXQ_PointF from_middle : {record.properties.arrow_point, record.properties.knee_point}) {
+    const CJXQ_PointF point = middle + from_middle;
+    box.UnionPoint(point.x - kArrowHead, point.y - kArrowHead);
+    box.UnionPoint(point.x + kArrowHead, point.y + kArrowHead);
+  }
+  return box;
+}
+
+// How far the box must move to lie on the sheet. Where that has no room, its left and upper edge do.
+CJXQ_PointF WayOntoSheet(const CJXQ_FloatRect& sheet, const CJXQ_FloatRect& box) {
+  const float left = std::clamp(box.right - sheet.right, 0.0f, std::max(box.left - sheet.left, 0.0f));
+  const float up = std::clamp(sheet.bottom - box.bottom, 0.0f, std::max(sheet.top - box.top, 0.0f));
+  return {std::max(sheet.left - box.left, 0.0f) - left, up - std::max(box.top - sheet.top, 0.0f)};
+}
+
 CJXQ_PointF UpperLeftOnPage(const SectionClipRecord& record) {
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(record.page_box, record.angle);
   return turn.Transform(CJXQ_PointF{record.rect.left, record.rect.top});
@@ -284,17 +305,18 @@ bool SectionClipboard::PasteSectionsAt(Page& page, CJXQ_PointF point) {
       rect = {last.left, last.left + record.rect.Width(), last.bottom - kGap - record.rect.Height(),
               last.bottom - kGap};
     }
-    if (records_.size() == 1 && record.kind == ClipKind::Note) {  // stays on the page, if there is room
+    if (records_.size() == 1 && (record.kind == ClipKind::Note || record.kind == ClipKind::Callout)) {
       const CJXQ_FloatRect sheet = MakeRectCenterRotationMatrix(pdf_page->GetBBox(), angle, /*reverse=*/true)
                                        .TransformRect(pdf_page->GetBBox());
-      rect.Translate(-std::clamp(rect.right - sheet.right, 0.0f, std::max(rect.left - sheet.left, 0.0f)),
-                     std::clamp(sheet.bottom - rect.bottom, 0.0f, std::max(sheet.top - rect.top, 0.0f)));
+      const CJXQ_PointF way = WayOntoSheet(sheet, WithCalloutLine(rect, record));
+      rect.Translate(way.x, way.y);
     }
     last = rect;
 
     if (record.IsFreeText()) {
       CJXQPDF_FreeTextProps properties = record.properties;
       properties.flags |= pdf::free_text_prop::kRotation;
+      properties.rotation = angle;
       properties.ending_index = static_cast<int>(content.paragraphs.size());
       controller_.SetNewSectionProps(properties, record.intent);
     }

@@ -156,13 +156,13 @@ void Controller::ApplyNewStyle(CJXQPDF_Annot& annot, Page& page, int tool, bool 
     if (!new_intent_->empty()) entries.SetNameFor("IT", *new_intent_);
     CJXQPDF_FreeTextProps style = new_props_;
     style.flags &= ~(pdf::free_text_prop::kArrowPoint | pdf::free_text_prop::kKneePoint |
-                     pdf::free_text_prop::kAttachPoint | pdf::free_text_prop::kRotation);
+                     pdf::free_text_prop::kAttachPoint);
     ApplyStyleToAnnot(annot, style);
     if (!AnnotIsFreeTextCallout(annot)) return;
     // The line keeps its shape. A tip that would leave the page stops at its edge, with a new line.
     const CJXQ_PointF centre = rect.Center();
     const CJXQ_FloatRect& page_box = page.PageViewGetPDFPage()->GetBBox();
-    const CJXQ_Matrix turn = MakeRectCenterRotationMatrix({}, page.PageViewGetRotationDegrees());
+    const CJXQ_Matrix turn = MakeRectCenterRotationMatrix({}, new_props_.rotation);
     const auto place = [&](CJXQ_PointF from_centre) { return centre + turn.Transform(from_centre); };
     const CJXQ_PointF tip = place(new_props_.arrow_point);
     if (new_props_.Has(pdf::free_text_prop::kArrowPoint) && page_box.ContainsPoint(tip.x, tip.y)) {

@@ -545,6 +545,41 @@ TEST(FreeText, ThatIsPastedAtTheEdgeStaysOnThePage) {
   EXPECT_NEAR(pasted.Width(), 150, 1);
 }
 
+TEST(Callout, KeepsItsLineWhereverItIsPasted) {
+  struct Case {
+    const char* what;
+    int written_on;  // a page that is turned so far, and upright again afterwards
+    CJXQ_PointF at;
+  };
+  const Case cases[] = {{"where there is room", 0, {200, 200}},
+                        {"at the lower right corner", 0, {390, 10}},
+                        {"at the left edge, where its tip has no room", 0, {5, 200}},
+                        {"turned against the page", 90, {200, 200}}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    NoteSession session(c.written_on);
+    session.Write(kCallout, {100, 500}, u"Here");
+    session.host.ChooseNoteTool(0);
+    session.host.ClosePage(0);
+    session.document->GetPage(0)->SetIntegerFor("Rotate", 0);
+    session.view();
+    const CJXQ_FloatRect box = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
+    std::vector<float> line = session.Numbers("CL");
+    session.host.Click(0, {box.left + 5, box.bottom - 4});  // its frame
+    session.host.Press('C', pdf::kCtrlKey);
+    session.host.Click(0, c.at);
+    session.host.Press('V', pdf::kCtrlKey);
+    session.host.Commit();
+    ASSERT_EQ(session.view().GetAnnots().size(), 2);
+    const CJXQ_FloatRect pasted = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
+    for (size_t i = 0; i < line.size(); ++i)
+      line[i] += i % 2 == 0 ? pasted.left - box.left : pasted.bottom - box.bottom;
+    ExpectNear(session.Numbers("CL"), line);
+    EXPECT_EQ(session.Entries().GetIntegerFor("Rotate"), c.written_on);
+    EXPECT_TRUE(CJXQ_FloatRect::FromCorners(-1, -1, 401, 601).ContainsRect(session.Last()->GetRect()));
+  }
+}
+
 TEST(FreeText, ThatIsEmptiedAndBroughtBackKeepsItsDate) {
   NoteSession session(
       0, "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)/Contents(Old words)/M(D:2020)>>");
