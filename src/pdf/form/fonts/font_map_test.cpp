@@ -184,6 +184,19 @@ TEST(FontMap, LettersWithoutTheirWidthComeFromAnotherFont) {
   }
 }
 
+// Many files state widths only for what their text has. The next character would stand on the others.
+TEST(FontMap, CharactersWithoutAWidthComeFromAnotherFont) {
+  const auto widget = test::ParseDictionary(
+      "<</Subtype/Widget/DA(/F0 12 Tf)/DR<</Font<</F0<</Type/Font/Subtype/TrueType/BaseFont/Arial"
+      "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[44/acutecomb]>>"
+      "/FirstChar 40/LastChar 45/Widths[0 333 0 0 0 333]/FontDescriptor<</Flags 32>>>>>>>>>>");
+  test::TestDocument document;
+  CBA_FontMap fonts(*document, *widget);
+  EXPECT_TRUE(fonts.CoversText(0, u")-"));
+  for (const char32_t character : {U'(', U'+', U'a'}) EXPECT_FALSE(fonts.CoversChar(0, character));
+  EXPECT_TRUE(fonts.CoversChar(0, U'\u0301')) << "which is to stand on a letter";
+}
+
 // Neither the name nor the flags of the subset tell what it looks like.
 TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
   const struct {

@@ -56,22 +56,27 @@ bool HasBlankOfItsOwn(const CJXQPDF_Font& font, uint32_t code) {
 
 // Fonts for ideographs may leave out the widths of narrow letters, which then stand "f a r  a p a r t".
 bool LacksWidthOf(const CJXQPDF_Font& font, uint32_t code, char32_t character) {
-  constexpr float kNarrow = 0.8f;  // of an em; "W" and "m" fill one in some fonts
+  // Of an em. "W" and "m" fill one in some fonts; an embedded program tells whether they do.
+  const float narrow = font.IsEmbedded() ? 0.9f : 0.8f;
   const CJXQPDF_CIDFont* const cid_font = font.AsCIDFont();
   return cid_font && WidthGroupOf(character) != base::WidthGroup::Wide && cid_font->HasDefaultWidth(code) &&
          font.GetCharAdvance(code) >= pdf::kGlyphUnitsPerEm &&
-         static_cast<float>(font.GetFaceAdvance(code)) < kNarrow * pdf::kGlyphUnitsPerEm;
+         static_cast<float>(font.GetFaceAdvance(code)) < narrow * pdf::kGlyphUnitsPerEm;
+}
+
+// Many files state a width of 0 for what their text does not have; the next character would stand on it.
+// Marks are to stand on another, and invisible characters take no room.
+bool NeedsWidth(char32_t character) {
+  using enum base::MajorClass;
+  const base::MajorClass kind = base::MajorClassOf(character);
+  return kind == Letter || kind == Number || kind == Punctuation || kind == Symbol;
 }
 
 // Subsets lack the glyphs of most characters that their encoding names.
 bool HasGlyph(const CJXQPDF_Font& font, uint32_t code, char32_t character) {
   if (character == ' ') return HasBlankOfItsOwn(font, code);
   if (LacksWidthOf(font, code, character)) return false;
-  // The next letter would stand on this one. Marks are to stand on another.
-  const base::MajorClass kind = base::MajorClassOf(character);
-  if ((kind == base::MajorClass::Letter || kind == base::MajorClass::Number) &&
-      font.GetCharAdvance(code) <= 0)
-    return false;
+  if (NeedsWidth(character) && font.GetCharAdvance(code) <= 0) return false;
   if (!font.IsEmbedded() || IsSpaceChar(character)) return true;
   if (font.AsType3Font()) return !font.IsUnicodeMissing(static_cast<char16_t>(character));
   const pdf::FontGlyph glyph = font.GlyphForCharCode(code);
