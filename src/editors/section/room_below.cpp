@@ -224,6 +224,48 @@ void AddRulesOf(const pdf::PathEdges& edges, std::vector<FixedRule>& rules) {
   if (rows >= kLeastRows) rules.insert(rules.end(), own.begin(), own.end());
 }
 
+// Producers cut pictures into strips, and may paint a ground under each. Where the text lies on such a
+// picture, that is one thing: its strips are neither below the text nor rows of a table.
+void JoinStripsBehind(std::span<const Neighbour> neighbours, Surroundings& around) {
+  constexpr float kTouching = 1;
+  const auto are_as_wide = [](const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+    return std::abs(a.left - b.left) < kTouching && std::abs(a.right - b.right) < kTouching;
+  };
+  std::vector<CJXQ_FloatRect> strips, pictures;
+  for (size_t i = 0; i < around.rects.size(); ++i) {
+    if (neighbours[i].is_image) strips.push_back(around.rects[i]);
+  }
+  std::ranges::sort(strips, std::greater(), &CJXQ_FloatRect::top);
+  for (const CJXQ_FloatRect& strip : strips) {
+    const auto upper = std::ranges::find_if(pictures, [&](const CJXQ_FloatRect& picture) {
+      return are_as_wide(strip, picture) && strip.top > picture.bottom - kTouching;
+    });
+    if (upper == pictures.end()) {
+      pictures.push_back(strip);
+    } else {
+      upper->Union(strip);
+    }
+  }
+  for (const CJXQ_FloatRect& picture : pictures) {
+    CJXQ_FloatRect reach = picture;
+    reach.Inflate(kTouching, kTouching);
+    if (!reach.ContainsRect(around.text)) continue;
+    for (size_t i = around.text_count; i < around.rects.size(); ++i) {
+      CJXQ_FloatRect& rect = around.rects[i];
+      const auto is_same = [&](const CJXQ_FloatRect& strip) {
+        return are_as_wide(rect, strip) && std::abs(rect.top - strip.top) < kTouching &&
+               std::abs(rect.bottom - strip.bottom) < kTouching;
+      };
+      const bool may_be_strip = neighbours[i].is_image || neighbours[i].path;
+      if (!may_be_strip || !are_as_wide(rect, picture) || !reach.ContainsRect(rect) ||
+          std::ranges::none_of(strips, is_same))
+        continue;
+      rect = picture;
+      around.edges[i].clear();
+    }
+  }
+}
+
 }  // namespace
 
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
@@ -346,6 +388,7 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
     ++around.text_count;
     if (rect.bottom > paper.bottom) lowest_text = std::min(lowest_text, rect.bottom);
   }
+  JoinStripsBehind(neighbours, around);
   constexpr float kUsualMargin = 36;
   around.floors = {.usual = std::min(lowest_text, paper.bottom + kUsualMargin),
                    .lowest = std::min(lowest_text, paper.bottom + kLeastMargin)};

@@ -43,8 +43,9 @@ struct Neighbour {
   const void* key;         // the same one for as long as the page is open
   CJXQ_FloatRect on_page;  // its box
   std::function<void(CJXQ_PointF by)> move;
-  bool is_text = false;                // or a table
-  bool has_ink = true;                 // some producers set each blank of a line as a text
+  bool is_text = false;  // or a table
+  bool has_ink = true;   // some producers set each blank of a line as a text
+  bool is_image = false;
   CJXQPDF_PathObject* path = nullptr;  // that it is
   const void* follows = nullptr;       // the key of the text that it belongs to
   const void* ground_of = nullptr;     // a text takes this along whenever it moves

@@ -129,6 +129,27 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
   }
 }
 
+// The page's picture is cut into strips, each of which has a white ground. A text lies on the upper two.
+TEST(RoomBelow, StripsOfThePictureBehindATextStay) {
+  constexpr CJXQ_FloatRect kText{50, 250, 540, 640}, kPage{0, 600, 0, 800};
+  std::vector<editors::Neighbour> neighbours = {
+      {.key = &kText, .on_page = {50, 250, 480, 530}, .move = {}, .is_text = true}};
+  std::vector<std::unique_ptr<CJXQPDF_PathObject>> grounds;
+  for (const float bottom : {600.0f, 500.0f, 400.0f, 300.0f}) {
+    const CJXQ_FloatRect strip{0, 600, bottom, bottom + 100};
+    CJXQPDF_PathObject& ground = *grounds.emplace_back(std::make_unique<CJXQPDF_PathObject>());
+    ground.path = CJXQPDF_Path::FromRect(strip);
+    ground.fill_rule = pdf::FillRule::Winding;
+    ground.CalcBoundingBox();
+    neighbours.push_back({.key = &ground, .on_page = strip, .move = {}, .path = &ground});
+    neighbours.push_back({.key = &ground.path, .on_page = strip, .move = {}, .is_image = true});
+  }
+  const editors::Surroundings around = editors::RoomBelow().GetSurroundings(neighbours, kText, {}, kPage);
+  EXPECT_FALSE(editors::FindDrawnTable({60, 630}, around.edges));
+  EXPECT_THAT(editors::FindRoomBelow(around, nullptr, 14).distances,
+              testing::ElementsAre(14, 0, 0, 0, 0, 0, 0, 0, 0));
+}
+
 TEST(DrawnTable, GroundsOfSeveralRowsAreOneTable) {
   const auto ground = [](float bottom, float top) {
     return pdf::PathEdges{

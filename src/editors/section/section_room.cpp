@@ -102,6 +102,7 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
                           .on_page = shown,
                           .move = [moved = object.get()](CJXQ_PointF by) { editors::MoveObject(*moved, by); },
                           .has_ink = editors::HaveInk({object.get()}),
+                          .is_image = object->IsImage(),
                           .path = object->AsPath(),
                           .follows = text,
                           .ground_of = ground_of});
