@@ -231,9 +231,12 @@ void JoinStripsBehind(std::span<const Neighbour> neighbours, Surroundings& aroun
   const auto are_as_wide = [](const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
     return std::abs(a.left - b.left) < kTouching && std::abs(a.right - b.right) < kTouching;
   };
+  const auto holds_lines = [&](const CJXQ_FloatRect& strip) {
+    return strip.left - kTouching <= around.text.left && around.text.right <= strip.right + kTouching;
+  };
   std::vector<CJXQ_FloatRect> strips, pictures;
   for (size_t i = 0; i < around.rects.size(); ++i) {
-    if (neighbours[i].is_image) strips.push_back(around.rects[i]);
+    if (neighbours[i].is_image && holds_lines(around.rects[i])) strips.push_back(around.rects[i]);
   }
   std::ranges::sort(strips, std::greater(), &CJXQ_FloatRect::top);
   for (const CJXQ_FloatRect& strip : strips) {
