@@ -74,6 +74,30 @@ TEST(EditManager, AClickOnALetterStartsTyping) {
   EXPECT_FALSE(session.manager().GetFocusHandle()->Has(editors::handle_flag::kActive));
 }
 
+// A table with a slanted text can't be edited as a whole: its texts are like others on the page.
+TEST(EditManager, NumbersInTheColumnOfAnyTableKeepTheirEnd) {
+  EditSession session(
+      "50 700 100 30 re S 150 700 100 30 re S 50 670 100 30 re S 150 670 100 30 re S "
+      "50 640 100 30 re S 150 640 100 30 re S 50 610 100 30 re S 150 610 100 30 re S "
+      "BT /F 10 Tf 55 710 Td (Goods) Tj 0 -30 Td (Tea) Tj 0 -30 Td (Silk) Tj 0 -30 Td (Salt) Tj ET "
+      "BT /F 10 Tf 0.966 0.259 -0.259 0.966 180 706 Tm (Paid) Tj ET "
+      "BT /F 10 Tf 222.76 680 Td (1250) Tj 11.12 -30 Td (80) Tj -2.56 -30 Td (475) Tj ET",
+      "/MediaBox[0 0 595 842]" + std::string(kHelvetica));
+  for (const auto& handle : session.manager().GetRegistry().GetPageHandles(&session.view))
+    ASSERT_FALSE(handle->IsTableHandle());
+  session.Click({235, 654});
+  ASSERT_TRUE(session.manager().OnText(&session.view, u"1,000,"));
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  CJXQ_FloatRect typed;
+  for (const auto& object : session.page().GetObjects()) {
+    const CJXQ_FloatRect& box = object->GetPaintedBox();
+    if (object->IsText() && box.left > 150 && box.ContainsPoint(box.Center().x, 653))
+      typed.UnionNonEmpty(box);
+  }
+  EXPECT_GT(typed.Width(), 30);
+  EXPECT_NEAR(typed.right, 245, 1);
+}
+
 // The grip is above the room that the text takes up, however it is turned.
 TEST(EditManager, TextTurnsByItsGrip) {
   for (const auto& [matrix, angle] :

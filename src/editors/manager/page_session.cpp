@@ -1,8 +1,5 @@
 #include "editors/manager/page_session.h"
 
-#include <algorithm>
-#include <iterator>
-
 #include "editors/manager/edit_manager.h"
 #include "editors/section_merge/section_merge.h"
 #include "editors/table/table_editor.h"
@@ -27,7 +24,7 @@ void PageSession::Open(CPDFSDK_ViewPage& page) {
   auto* const table_editor = dynamic_cast<CJXQPDF_TableEditor*>(manager_.GetEditorByKind(Kind::Table));
   IJXQPDF_EditorBase* const text_editor = manager_.GetEditorByKind(Kind::Text);
   std::vector<std::shared_ptr<CJXQPDF_TableEditHandle>> tables;
-  std::vector<TextBoxBlock> texts;  // of the others; all at once, since that goes through the whole page
+  PageTexts others;  // their texts are added all at once, since that goes through the whole page
   for (MergeSectionRecord& record : records) {
     tables.push_back(table_editor ? table_editor->BuildTableFromDescription(page, record) : nullptr);
     if (tables.back()) {
@@ -35,11 +32,9 @@ void PageSession::Open(CPDFSDK_ViewPage& page) {
         decorations_[&page].insert(object);
       continue;
     }
-    for (auto& row : record.rows) {
-      for (MergeTableCell& cell : row) std::ranges::move(cell.blocks, std::back_inserter(texts));
-    }
+    others.tables.push_back(std::move(record));
   }
-  if (text_editor && !texts.empty()) text_editor->AddTextHandles(page, std::move(texts));
+  if (text_editor && !others.tables.empty()) text_editor->AddTextHandles(page, others.TakeAllBlocks());
   for (const Kind kind : {Kind::Image, Kind::Path, Kind::Shading}) {
     if (IJXQPDF_EditorBase* const editor = manager_.GetEditorByKind(kind)) editor->RebuildPageHandles(&page);
   }
