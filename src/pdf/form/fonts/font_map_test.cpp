@@ -197,6 +197,23 @@ TEST(FontMap, CharactersWithoutAWidthComeFromAnotherFont) {
   EXPECT_TRUE(fonts.CoversChar(0, U'\u0301')) << "which is to stand on a letter";
 }
 
+TEST(FontMap, EmbeddedLettersAreAsWideAsTheirFontSays) {
+  for (const bool has_widths : {false, true}) {
+    SCOPED_TRACE(has_widths);
+    test::TestDocument document;
+    const pdf::FontPtr whole = pdf::AddedFonts::Of(*document).Get({.name = u"Liberation Sans"});
+    whole->EncodeText(u"M");  // five sixths of an em, which it would fill without "W"
+    pdf::AddedFonts::Of(*document).Refresh();
+    CJXQPDF_Dictionary& dictionary = *whole->GetFontDict();
+    CJXQPDF_Dictionary& descendant = *dictionary.GetArrayFor("DescendantFonts")->GetDictAt(0);
+    descendant.RemoveFor("DW");
+    if (!has_widths) descendant.RemoveFor("W");
+    CPWL_FontMap fonts(*document);
+    const pdf::FontPtr subset = CreatePdfFont(document.get(), &dictionary);
+    EXPECT_EQ(fonts.CoversChar(fonts.GetOrAddFont(subset), U'M'), has_widths);
+  }
+}
+
 // Neither the name nor the flags of the subset tell what it looks like.
 TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
   const struct {
