@@ -147,6 +147,14 @@ std::optional<Argb> GetTextStrokeColor(const Link& link) {
   return IsTextStrokeRenderMode(link) ? ColorOf(link, Paint::kStroke) : std::nullopt;
 }
 
+std::optional<Argb> GetOnlyTextColor(const Link& link) {
+  const pdf::TextRenderMode mode = RenderModeOf(link);
+  const std::optional<Argb> fill = GetTextFillColor(link);
+  const bool has_one = mode == pdf::TextRenderMode::Fill ||
+                       (mode == pdf::TextRenderMode::FillStroke && GetTextStrokeColor(link) == fill);
+  return has_one ? fill : std::nullopt;
+}
+
 bool IsTextStrokeRenderMode(const Link& link) { return pdf::Strokes(RenderModeOf(link)); }
 
 LabColor RgbToLab(int red, int green, int blue) {

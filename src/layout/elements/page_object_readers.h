@@ -45,6 +45,8 @@ std::optional<Argb> GetPathFillColor(const CJXQDFLR_PageObjectElement& link);
 std::optional<Argb> GetPathStrokeColor(const CJXQDFLR_PageObjectElement& link);
 std::optional<Argb> GetTextFillColor(const CJXQDFLR_PageObjectElement& link);
 std::optional<Argb> GetTextStrokeColor(const CJXQDFLR_PageObjectElement& link);
+// Only if the text is filled, and not outlined in another colour.
+std::optional<Argb> GetOnlyTextColor(const CJXQDFLR_PageObjectElement& link);
 
 pdf::TextRenderMode RenderModeOf(const CJXQDFLR_PageObjectElement& link);  // what is no text is invisible
 bool IsTextStrokeRenderMode(const CJXQDFLR_PageObjectElement& link);

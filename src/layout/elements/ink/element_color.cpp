@@ -20,12 +20,7 @@ constexpr Argb kNoOneColor = 0;
 
 std::optional<Argb> ColorOfTinyText(const CJXQDFLR_ContentElement& text) {
   const CJXQDFLR_Rect box = BoxOf(text);
-  if (!(box.Width() < 1 && box.Height() < 1)) return std::nullopt;
-  const std::optional<Argb> fill = GetTextFillColor(*text.link());
-  const pdf::TextRenderMode mode = RenderModeOf(*text.link());
-  const bool has_one_color = mode == pdf::TextRenderMode::Fill || (mode == pdf::TextRenderMode::FillStroke &&
-                                                                   fill == GetTextStrokeColor(*text.link()));
-  return has_one_color ? fill : std::nullopt;
+  return box.Width() < 1 && box.Height() < 1 ? GetOnlyTextColor(*text.link()) : std::nullopt;
 }
 
 bool IsThin(const CJXQDFLR_PathElement& path) {

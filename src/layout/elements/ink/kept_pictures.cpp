@@ -58,8 +58,7 @@ bool IsUnpainted(const CJXQDFLR_ContentElement& element) {
 bool IsPlainText(const CJXQDFLR_ContentElement& element) {
   constexpr float kLegibleSize = 3;  // pixels
   const CJXQDFLR_TextElement* text = AsTextElement(&element);
-  if (!text || text->GetOpacity(Paint::kFill) != 255 ||
-      RenderModeOf(*text->link()) != pdf::TextRenderMode::Fill ||
+  if (!text || text->GetOpacity(Paint::kFill) != 255 || !GetOnlyTextColor(*text->link()) ||
       !(GetScaledFontSize(*text->link()) >= kLegibleSize) || MayBeMasked(*text->link())) {
     return false;
   }

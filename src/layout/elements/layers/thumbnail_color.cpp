@@ -72,6 +72,7 @@ TrimmedBitmap CJXQDFLR_ThumbnailColour::RenderTrimmed(ElementSpan elements,
 std::vector<KeyStroke> CJXQDFLR_ThumbnailColour::Sketch(ElementSpan elements,
                                                         CJXQDFLR_ThumbnailColourProfile* profile) const {
   ThumbnailSketch sketch(params_, profile);
+  sketch.ReserveStrokes(elements.size());
   for (const CJXQDFLR_ContentElement* element : elements) Draw(*element, sketch);
   return sketch.TakeStrokes();
 }

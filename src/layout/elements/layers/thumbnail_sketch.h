@@ -35,6 +35,8 @@ class ThumbnailSketch {
                            CJXQDFLR_ThumbnailColourProfile* profile = nullptr)
       : params_(params), cells_(params.grid), profile_(profile) {}
 
+  void ReserveStrokes(size_t count) { strokes_.reserve(count); }
+
   const CJXQDFLR_ThumbnailParams& params() const { return params_; }
   CJXQDFLR_ThumbnailColourProfile* profile() const { return profile_; }
   std::optional<GridPlace> BoxInside(const CJXQDFLR_Rect& rect) const {

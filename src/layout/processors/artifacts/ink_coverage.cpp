@@ -410,13 +410,8 @@ Argb InkCoverage::TextColorFromRender(const InkItem& item) {
   constexpr float kFarOff = 50;
   const CJXQPDF_TextObject* text = GetElementTextObject(*item.element);
   if (!text || !item.box.HasArea()) return 0;
-  const pdf::TextRenderMode mode = RenderModeOf(*item.element->link());
-  const std::optional<Argb> fill = GetTextFillColor(*item.element->link());
-  if (!fill || (mode != pdf::TextRenderMode::Fill && (mode != pdf::TextRenderMode::FillStroke ||
-                                                      GetTextStrokeColor(*item.element->link()) != fill))) {
-    return 0;
-  }
-  if (*fill == 0 || ColorsDiffer(*fill, kWhite)) return 0;
+  const std::optional<Argb> fill = GetOnlyTextColor(*item.element->link());
+  if (!fill || *fill == 0 || ColorsDiffer(*fill, kWhite)) return 0;
   if (!(GetElementFontSize(*item.element).value_or(0) > 0)) return 0;
   if (text->color_state && text->color_state->fill_color.IsPattern()) {
     if (item.colors.empty()) return 0;  // not drawn, so nothing tells what the pattern paints

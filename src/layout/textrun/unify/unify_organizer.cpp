@@ -15,10 +15,15 @@ using Element = CJXQDFLR_StructureElement;
 
 // In reading order. None when the run holds anything but text.
 std::vector<RunChar> CollectRunChars(const Element& run, const ReadingFrame& frame) {
+  size_t most = 0;
+  for (CJXQDFLR_ContentElement* element : Content(run)) {
+    if (!AsTextElement(element)) return {};
+    most += element->GetCharIntRange().Length();
+  }
   std::vector<RunChar> characters;
+  characters.reserve(most);
   for (CJXQDFLR_ContentElement* element : Content(run)) {
     CJXQDFLR_TextElement* text = AsTextElement(element);
-    if (!text) return {};
     CJXQDFLR_FontUtils& fonts = text->GetFontUtils();
     const CJXQDFLR_IntRange range = text->GetCharIntRange();
     for (int i = range.begin; i < range.end; ++i) {

@@ -197,16 +197,18 @@ CJXQDFLR_FloatRange RunChar::FontClippedAlong(const ReadingFrame& frame) const {
 }
 
 std::vector<CharUnit> FormUnits(const std::vector<RunChar>& characters, const ReadingFrame& frame) {
+  const auto count_unit_chars = [&](RunChars left) { return GroupMeter(left, frame).CountUnitChars(); };
   std::vector<CharUnit> units;
-  bool is_running = false;  // whether single characters go on in the last unit
   for (RunChars left = characters; !left.empty();) {
-    const size_t count = GroupMeter(left, frame).CountUnitChars();
-    const RunChars group = left.first(count);
+    size_t count = count_unit_chars(left);
+    units.push_back({count > 1 ? KindOf(left.first(count), frame) : UnitKind::kNormal, {}, {}});
+    // Single characters stay in one unit.
+    if (count == 1) {
+      while (count < left.size() && count_unit_chars(left.subspan(count)) == 1) ++count;
+    }
+    units.back().characters.reserve(count);
+    for (const RunChar& character : left.first(count)) units.back().AddChar(character);
     left = left.subspan(count);
-    if (count > 1 || !is_running)
-      units.push_back({count > 1 ? KindOf(group, frame) : UnitKind::kNormal, {}, {}});
-    is_running = count == 1;
-    for (const RunChar& character : group) units.back().AddChar(character);
   }
   return units;
 }
