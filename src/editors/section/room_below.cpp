@@ -373,7 +373,7 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
     if (neighbour.follows) break;
     CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
     pdf::PathEdges edges;
-    if (neighbour.path) edges = pdf::EdgesOf(*neighbour.path, from_page);
+    if (neighbour.path) edges = pdf::EdgesOf(*neighbour.path, neighbour.forms.ToPage() * from_page);
     if (stretched_.contains(neighbour.key)) {
       restore(rect.bottom);
       restore(rect.top);
@@ -444,7 +444,8 @@ bool RoomBelow::Move(std::span<const Neighbour> neighbours, const PushedDown& do
     Push push = {neighbour.key, more, CJXQ_PointF{to_page.c, to_page.d} * -more};
     if (is_stretched) {
       ClippedPath before = {neighbour.path->path, neighbour.path->clip_path};
-      if (!StretchDown(*neighbour.path, from_page, cut - old_row, more)) continue;
+      if (!StretchDown(*neighbour.path, neighbour.forms.ToPage() * from_page, cut - old_row, more)) continue;
+      neighbour.forms.ForgetBoxes();
       row_ = distance;
       cut_ = text.bottom - cut;
       stretched_.insert(neighbour.key);
@@ -470,6 +471,7 @@ void RoomBelow::Repeat(std::span<const Neighbour> neighbours, const Pushes& push
       neighbour->path->path = shape.path;
       neighbour->path->clip_path = shape.clip;
       neighbour->path->CalcBoundingBox();
+      neighbour->forms.ForgetBoxes();
       row_ = distances_[push.key];
     } else {
       neighbour->move(push.way * sign);

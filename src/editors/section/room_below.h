@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "editors/section/drawn_table.h"
+#include "editors/section/page_content.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/fwd.h"
 #include "pdf/text/merge/merge_records.h"
@@ -43,10 +44,12 @@ struct Neighbour {
   const void* key;         // the same one for as long as the page is open
   CJXQ_FloatRect on_page;  // its box
   std::function<void(CJXQ_PointF by)> move;
-  bool is_text = false;  // or a table
-  bool has_ink = true;   // some producers set each blank of a line as a text
+  bool is_text = false;     // or a table
+  bool is_slanted = false;  // a text whose box is mostly empty: what lies there does not belong to it
+  bool has_ink = true;      // some producers set each blank of a line as a text
   bool is_image = false;
   CJXQPDF_PathObject* path = nullptr;  // that it is
+  FormsAround forms = {};              // that hold the path
   const void* follows = nullptr;       // the key of the text that it belongs to
   const void* ground_of = nullptr;     // a text takes this along whenever it moves
 };

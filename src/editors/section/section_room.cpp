@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <ranges>
 #include <utility>
@@ -11,6 +12,7 @@
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/lone_lines.h"
 #include "editors/section/moving.h"
+#include "editors/section/page_content.h"
 #include "editors/section/room_below.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_moving.h"
@@ -27,15 +29,26 @@ namespace {
 
 float AreaOf(const CJXQ_FloatRect& rect) { return rect.Width() * rect.Height(); }
 
+// Rules that reach beyond a text belong to a table or the page, even where they touch the text.
+bool IsLongerRule(const CJXQ_FloatRect& box, const CJXQ_FloatRect& text) {
+  constexpr float kUnderlineReach = 2;
+  const bool is_wider = box.left < text.left - kUnderlineReach || box.right > text.right + kUnderlineReach;
+  const bool is_taller = box.bottom < text.bottom - kUnderlineReach || box.top > text.top + kUnderlineReach;
+  return (box.Height() < editors::kThickestRule && is_wider) ||
+         (box.Width() < editors::kThickestRule && is_taller);
+}
+
 // Returns the key of the text that an object or note lies on, or null.
 const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> texts) {
   constexpr float kReach = 1, kMuchLarger = 2;
   const CJXQ_PointF centre = box.Center();
   for (const Neighbour& text : texts) {
+    if (text.is_slanted) continue;
     CJXQ_FloatRect around = text.on_page;
     around.Inflate(kReach, kReach);
     if (around.ContainsPoint(centre.x, centre.y) && AreaOf(box) < kMuchLarger * AreaOf(around) &&
-        box.Width() < kMuchLarger * around.Width() && box.Height() < kMuchLarger * around.Height())
+        box.Width() < kMuchLarger * around.Width() && box.Height() < kMuchLarger * around.Height() &&
+        !IsLongerRule(box, text.on_page))
       return text.key;
   }
   return nullptr;
@@ -84,26 +97,30 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
   const auto texts = [&] { return std::span(neighbours).first(text_count); };
 
   constexpr float kHeadHeight = 10;
-  const CJXQPDF_PageObjects& page = *page_view.PageViewGetPDFPage();
-  const editors::GroundsInRows grounds(page);
-  for (const auto& object : page.GetObjects()) {
+  std::map<const CJXQPDF_PageObjects*, editors::GroundsInRows> grounds;
+  for (const editors::PlacedObject& placed : editors::ContentOf(*page_view.PageViewGetPDFPage())) {
+    CJXQPDF_PageObject& object = *placed.object;
+    const auto is_in_row = [&] {
+      return object.IsPath() &&
+             grounds.try_emplace(placed.list, *placed.list).first->second.Contains(*object.AsPath());
+    };
     // Behind the line of a text its cell may have a ground of its own. That grows with the row.
-    const bool is_ground = around.objects.contains(object.get());
-    if (is_ground && (!object->IsPath() || !grounds.Contains(*object->AsPath()))) continue;
-    CJXQ_FloatRect shown = object->GetPaintedBox();
-    if (!object->clip_path.IsNull()) shown.Intersect(object->clip_path.GetClipBox());
+    const bool is_ground = around.objects.contains(&object);
+    if (is_ground && !is_in_row()) continue;
+    const CJXQ_FloatRect shown = placed.GetShownBox();
     CJXQ_FloatRect head = shown;  // of a ground that may have grown already
     if (is_ground) head.bottom = std::max(head.bottom, head.top - kHeadHeight);
     const void* text = TextUnder(head, texts());
     if (is_ground && !text) continue;
     const void* const ground_of = is_ground ? text : nullptr;
-    if (text && object->IsPath() && (is_ground || grounds.Contains(*object->AsPath()))) text = nullptr;
-    neighbours.push_back({.key = object.get(),
+    if (text && (is_ground || is_in_row())) text = nullptr;
+    neighbours.push_back({.key = &object,
                           .on_page = shown,
-                          .move = [moved = object.get()](CJXQ_PointF by) { editors::MoveObject(*moved, by); },
-                          .has_ink = editors::HaveInk({object.get()}),
-                          .is_image = object->IsImage(),
-                          .path = object->AsPath(),
+                          .move = [placed](CJXQ_PointF by) { placed.Move(by); },
+                          .has_ink = editors::HaveInk({&object}),
+                          .is_image = object.IsImage(),
+                          .path = object.AsPath(),
+                          .forms = placed.forms,
                           .follows = text,
                           .ground_of = ground_of});
   }

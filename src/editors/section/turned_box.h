@@ -2,6 +2,9 @@
 
 // Text is edited upright. On its page the box is then turned about the centre of the page, not its own.
 
+#include <algorithm>
+#include <cmath>
+
 #include "pdf/page/page_objects.h"
 
 namespace editors {
@@ -39,6 +42,12 @@ class TurnedBox {
   // These lead from the upright text to the page, and back.
   const CJXQ_Matrix& ToPage() const { return turn_; }
   const CJXQ_Matrix& FromPage() const { return turn_back_; }
+
+  // Returns whether the text runs along neither side of the page, as many watermarks do.
+  bool IsSlanted() const {
+    constexpr float kSkewedScan = 0.1f;
+    return std::min(std::abs(turn_.a), std::abs(turn_.b)) > kSkewedScan;
+  }
 
   // Returns whether the box, grown by the margin, holds a point of the page.
   bool Holds(CJXQ_PointF point, Margin margin = {}) const {

@@ -618,15 +618,13 @@ editors::TextsAround TextEditor::GetTextsAround(CPDFSDK_ViewPage& page, const Ha
     if (handle.get() == edited || handle->IsRemoved() || handle->GetOwner() ||
         handle->Has(handle_flag::kNewText))
       continue;
-    const CJXQ_FloatRect box = handle->IsTableHandle()
-                                   ? handle->GetBoundingRect()
-                                   : editors::TurnedBox(handle->GetObjectRect(/*expand=*/false),
-                                                        handle->GetRotation(), *handle->GetPDFPage())
-                                         .OnPage();
+    const editors::TurnedBox box(handle->GetObjectRect(/*expand=*/false), handle->GetRotation(),
+                                 *handle->GetPDFPage());
     around.texts.push_back({.key = handle.get(),
-                            .on_page = box,
+                            .on_page = handle->IsTableHandle() ? handle->GetBoundingRect() : box.OnPage(),
                             .move = [moved = handle.get()](CJXQ_PointF by) { moved->MoveBy(by); },
                             .is_text = true,
+                            .is_slanted = !handle->IsTableHandle() && box.IsSlanted(),
                             .has_ink = handle->IsTableHandle() || editors::HaveInk(handle->GetObjects())});
   }
   return around;

@@ -19,6 +19,7 @@
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/placed_objects.h"
 #include "pdf/writing/content_generator.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
@@ -177,13 +178,15 @@ TEST(TextTool, TypedWordsStandInTheirLineAndCanBeUndone) {
 
 class GrowingText : public testing::TestWithParam<bool> {
  protected:
-  // With the text tool, or with the one that edits all that pages show.
-  void Open(const std::string& content, const std::string& annotations = "") {
+  // With the text tool, or with the one that edits all that pages show. The content can draw a form, /X.
+  void Open(const std::string& content, const std::string& annotations = "", const std::string& form = "") {
     test::PdfBuilder pdf;
     const std::string font = pdf.Add(
         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
         "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[1/uni00A0]>>>>");
-    pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>" + annotations);
+    const std::string drawn = pdf.AddStream("/Subtype/Form/BBox[0 0 400 600]", form);
+    pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>/XObject<</X " + drawn +
+                             ">>>>" + annotations);
     document.emplace(pdf.Build());
     host.emplace(**document,
                  [&](const host::HostCall& call) { times_without_room += call.what == "text lacks room"; });
@@ -398,6 +401,7 @@ TEST_P(GrowingText, TakesTheRulesOfItsTableAlong) {
   const struct {
     const char* what;
     const char* drawing;
+    const char* form = "";
   } cases[] = {
       {"rules for all rows",
        "50 520 m 250 520 l S 50 500 m 250 500 l S 50 480 m 250 480 l S 50 460 m 250 460 l S "
@@ -411,20 +415,30 @@ TEST_P(GrowingText, TakesTheRulesOfItsTableAlong) {
       {"shaded cells in a frame",
        ".9 g 50 500 100 20 re f 150 500 100 20 re f .8 g 50 480 100 20 re f 150 480 100 20 re f .9 g "
        "50 460 100 20 re f 150 460 100 20 re f 0 g 48 458 204 64 re S"},
+      {"rules of single cells in a form as large as the page", "/X Do",
+       "50 520 m 100 520 l S 100 520 m 250 520 l S 50 500 m 100 500 l S 100 500 m 250 500 l S "
+       "50 480 m 100 480 l S 100 480 m 250 480 l S 50 460 m 100 460 l S 100 460 m 250 460 l S "
+       "50 460 m 50 520 l S 150 460 m 150 520 l S 250 460 m 250 520 l S"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
+    host.reset();
+    // Across all lies a word that no rule belongs to.
     Open(std::string(c.drawing) +
-         " BT /F 10 Tf 54 507 Td (Ab) Tj 100 0 Td (Cd) Tj -100 -20 Td (Ef) Tj 100 0 Td (Gh) Tj -100 -20 Td "
-         "(Ij) Tj 100 0 Td (Kl) Tj ET BT /F 10 Tf 50 440 Td (Next) Tj ET");
+             " BT /F 10 Tf 54 507 Td (Ab) Tj 100 0 Td (Cd) Tj -100 -20 Td (Ef) Tj 100 0 Td (Gh) Tj -100 -20 "
+             "Td (Ij) Tj 100 0 Td (Kl) Tj ET BT /F 10 Tf 50 440 Td (Next) Tj ET "
+             "BT /F 99 Tf .7 .7 -.7 .7 80 400 Tm (void) Tj ET",
+         "", c.form);
     // The lower and upper end of the table, and how many paths reach down to it.
     const auto measure = [&] {
       EXPECT_TRUE(host->Save(file));
       const test::TestDocument saved(test::ReadFile(file));
       const ReopenedPage reopened(*saved);
       std::vector<CJXQ_FloatRect> boxes;
-      for (const auto& object : reopened.page.GetObjects())
-        if (object->IsPath()) boxes.push_back(object->GetPaintedBox());
+      const auto add = [&](CJXQPDF_PageObject& object, CJXQPDF_FormObject*, const CJXQ_Matrix&) {
+        if (object.IsPath()) boxes.push_back(object.GetPaintedBox());
+      };
+      pdf::VisitObjects(reopened.page, add);
       const float bottom = std::ranges::min(boxes, {}, &CJXQ_FloatRect::bottom).bottom;
       return std::tuple(
           bottom, std::ranges::max(boxes, {}, &CJXQ_FloatRect::top).top,

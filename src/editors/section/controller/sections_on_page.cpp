@@ -92,7 +92,8 @@ editors::TextsAround Controller::GetTextsAround(const Section& text) {
     around.texts.push_back({.key = key ? key : section,
                             .on_page = section->GetTurnedBox().OnPage(),
                             .move = [section](Point by) { section->MoveBy(by); },
-                            .is_text = true});
+                            .is_text = true,
+                            .is_slanted = section->GetTurnedBox().IsSlanted()});
   }
   std::vector<TextBoxBlock>* const boxes = GetTextBoxes(text.GetPageView());
   if (!boxes) return around;
@@ -106,10 +107,12 @@ editors::TextsAround Controller::GetTextsAround(const Section& text) {
       for (CJXQPDF_PageObject* const object : editors::ObjectsOf(box)) editors::MoveObject(*object, by);
       editors::MoveRecord(box, page, by);
     };
+    const editors::TurnedBox turned(box.rect, editors::AngleOfBox(box), page);
     around.texts.push_back({.key = key_of(box),
-                            .on_page = editors::TurnedBox(box.rect, editors::AngleOfBox(box), page).OnPage(),
+                            .on_page = turned.OnPage(),
                             .move = move,
                             .is_text = true,
+                            .is_slanted = turned.IsSlanted(),
                             .has_ink = editors::HaveInk(objects)});
   }
   return around;
