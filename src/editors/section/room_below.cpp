@@ -75,11 +75,15 @@ bool AreInOneRow(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
   return top < kSameHeight || (bottom < kSameHeight && top < kTaller * std::min(a.Height(), b.Height()));
 }
 
-// A bullet, number or box to tick that stands before the first line of a text.
-bool IsLabelOf(const CJXQ_FloatRect& label, const CJXQ_FloatRect& text) {
+// A bullet, number or box to tick that stands before the first line of a text. Where a line has a known
+// height, labels have one, or are a large figure.
+bool IsLabelOf(const CJXQ_FloatRect& label, const CJXQ_FloatRect& text, float line_height) {
   constexpr float kWidest = 3, kFarthest = 6, kSameLine = 0.4f;  // in heights of the label
   constexpr float kLeastRatio = 2;  // of the widths; texts of two columns are as wide
+  constexpr float kSeveralLines = 1.7f, kNarrowest = 0.3f, kWidestFigure = 0.8f;
   const float height = label.Height();
+  const bool is_figure = label.Width() > kNarrowest * height && label.Width() < kWidestFigure * height;
+  if (height > kSeveralLines * line_height && !is_figure) return false;
   return label.Width() < kWidest * height && label.Width() * kLeastRatio < text.Width() &&
          label.right <= text.left + kSharedWidth && text.left - label.left < kFarthest * height &&
          std::abs(label.top - text.top) < kSameLine * height;
@@ -102,8 +106,12 @@ bool GoesOnInRows(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> te
 
 class Pushing {
  public:
-  Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count)
-      : text_(text), neighbours_(JoinPiecesOfLines(neighbours)), text_count_(text_count) {
+  Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count,
+          float line_height)
+      : text_(text),
+        neighbours_(JoinPiecesOfLines(neighbours)),
+        text_count_(text_count),
+        line_height_(line_height) {
     constexpr float kTallestCell = 80;  // else paragraphs of two columns happen to be level
     // Justified paragraphs are as wide as their columns, and may end level in both.
     constexpr float kTallestLine = 20;
@@ -113,8 +121,10 @@ class Pushing {
       return AreInOneRow(next, text) && std::abs(next.bottom - text.bottom) < kSameHeight && !is_column;
     };
     const std::span<const CJXQ_FloatRect> texts = neighbours.first(text_count);
+    const bool goes_on_in_rows = GoesOnInRows(text, texts);
+    if (goes_on_in_rows) line_height_ = kAnyHeight;  // the label of a row may have several lines
     is_in_row_ = text.Height() < kTallestCell && std::ranges::any_of(texts, is_beside) &&
-                 (text.Height() <= kTallestLine || GoesOnInRows(text, texts));
+                 (text.Height() <= kTallestLine || goes_on_in_rows);
   }
 
   // Pushes those in `order`, which goes from top to bottom. Wider gaps than `least_gap` shrink to that.
@@ -177,7 +187,7 @@ class Pushing {
       const CJXQ_FloatRect& box = neighbours_[label];
       if (distances[label] > 0 || (label >= text_count_ && box.Width() < kNarrow * box.Height())) continue;
       const auto text = std::ranges::find_if(order, [&](size_t i) {
-        return i < text_count_ && distances[i] > 0 && IsLabelOf(box, neighbours_[i]) &&
+        return i < text_count_ && distances[i] > 0 && IsLabelOf(box, neighbours_[i], line_height_) &&
                !are_parted(box, neighbours_[i]);
       });
       if (text != order.end()) distances[label] = distances[*text];
@@ -202,6 +212,7 @@ class Pushing {
   const CJXQ_FloatRect text_;
   const std::vector<CJXQ_FloatRect> neighbours_;
   const size_t text_count_;
+  float line_height_;       // of labels, at most
   bool is_in_row_ = false;  // then rows stay together
 };
 
@@ -272,7 +283,7 @@ void JoinStripsBehind(std::span<const Neighbour> neighbours, Surroundings& aroun
 }  // namespace
 
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
-                    size_t text_count, std::span<const FixedRule> rules, Floors floors) {
+                    size_t text_count, std::span<const FixedRule> rules, Floors floors, float line_height) {
   std::vector<size_t> below;
   for (size_t i = 0; i < neighbours.size(); ++i) {
     const CJXQ_FloatRect& next = neighbours[i];
@@ -283,7 +294,7 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
   }
   std::ranges::sort(below, std::greater(), [&](size_t i) { return neighbours[i].top; });
 
-  const Pushing pushing(text, neighbours, text_count);
+  const Pushing pushing(text, neighbours, text_count, line_height);
   const bool stays_in_cell = growth <= 0 || !IsRuleBetween(text, text.bottom - growth, rules);
   PushedDown pushed{.distances = std::vector<float>(neighbours.size())};
   const std::pair<float, float> attempts[] = {
@@ -306,7 +317,7 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
 
 PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                    size_t text_count, const DrawnTable& table, std::span<const FixedRule> rules,
-                   Floors floors) {
+                   Floors floors, float line_height) {
   constexpr float kMostMargin = 6, kTight = 3;
   constexpr float kNoFloor = -std::numeric_limits<float>::max();
   const float row_bottom = table.cell.bottom;
@@ -341,7 +352,8 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
   }
 
   PushedDown pushed{.distances = std::vector<float>(neighbours.size())};
-  const PushedDown mates = PushDown(text, growth, in_row.rects, in_row.text_count, {}, {kNoFloor, kNoFloor});
+  const PushedDown mates =
+      PushDown(text, growth, in_row.rects, in_row.text_count, {}, {kNoFloor, kNoFloor}, line_height);
   float lowest = text.bottom, lowest_now = text.bottom - growth;
   for (size_t k = 0; k < in_row.members.size(); ++k) {
     pushed.distances[in_row.members[k]] = mates.distances[k];
@@ -352,7 +364,8 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
   const float margin = lowest < row_bottom - kTight ? 0 : std::min(lowest - row_bottom, kMostMargin);
   float row = std::max(row_bottom + margin - lowest_now, 0.0f);
   const float missing = std::min(row, std::max(floors.lowest - (table.rect.bottom - row), 0.0f));
-  PushedDown rest = PushDown(table.rect, row - missing, outside.rects, outside.text_count, rules, floors);
+  PushedDown rest =
+      PushDown(table.rect, row - missing, outside.rects, outside.text_count, rules, floors, line_height);
   pushed.has_room = missing <= 0 && rest.has_room;
   row = std::max(row - missing - rest.missing, 0.0f);
   for (size_t k = 0; k < outside.members.size(); ++k)
@@ -404,8 +417,10 @@ PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, fl
     const bool draws_table = table && std::ranges::count(table->paths, i) > 0;
     if (!draws_table && !IsBelow(around.rects[i], around.text)) AddRulesOf(around.edges[i], rules);
   }
-  return table ? GrowRow(around.text, growth, around.rects, around.text_count, *table, rules, around.floors)
-               : PushDown(around.text, growth, around.rects, around.text_count, rules, around.floors);
+  return table ? GrowRow(around.text, growth, around.rects, around.text_count, *table, rules, around.floors,
+                         around.line_height)
+               : PushDown(around.text, growth, around.rects, around.text_count, rules, around.floors,
+                          around.line_height);
 }
 
 float FindRoomAbove(const Surroundings& around, const CJXQ_FloatRect& page) {

@@ -4,6 +4,7 @@
 // and a single line ends before what stands beside it.
 
 #include <functional>
+#include <limits>
 #include <map>
 #include <memory>
 #include <set>
@@ -77,18 +78,21 @@ struct Floors {
   float usual, lowest;
 };
 
+inline constexpr float kAnyHeight = std::numeric_limits<float>::max();
+
 // `text` is a box that its text has outgrown at the bottom by `growth`; `neighbours` are the boxes of all
 // else on the page, of which the first `text_count` are texts. Nothing is pushed over a rule, or below the
 // usual floor; if there is no room otherwise, down to the lowest one. White space gives way before more is
-// moved.
+// moved. Labels go with the text beside them; `line_height` is that of the text, if known.
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
-                    size_t text_count, std::span<const FixedRule> rules, Floors floors);
+                    size_t text_count, std::span<const FixedRule> rules, Floors floors,
+                    float line_height = kAnyHeight);
 
 // The same for a text in a table that is drawn on the page. Its row grows as far as the text needs it, with
 // all that draws the table; the rows below and what follows the table move down.
 PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                    size_t text_count, const DrawnTable& table, std::span<const FixedRule> rules,
-                   Floors floors);
+                   Floors floors, float line_height = kAnyHeight);
 
 // What lies around a text or table, in its axes: where all would be if that had not grown.
 struct Surroundings {
@@ -97,6 +101,7 @@ struct Surroundings {
   std::vector<pdf::PathEdges> edges;  // of those that are paths
   size_t text_count = 0;              // of the first neighbours
   Floors floors;
+  float line_height = kAnyHeight;
 };
 
 // What has to move if the text or table outgrows its first box. `table`, which may be null, surrounds the

@@ -43,6 +43,14 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        14,
        {{50, 250, 630, 664}, {30, 36, 650, 664}, {30, 36, 620, 634}, {-60, -20, 650, 664}},
        {14, 14, 0, 0}},
+      {"texts of two lines at the side are labels in a table",
+       14,
+       {{50, 250, 624, 664}, {-40, 20, 638, 665}, {50, 250, 570, 614}, {-40, 20, 588, 615}},
+       {14, 14, 14, 14}},
+      {"but not in a side bar, where one happens to be level",
+       14,
+       {{50, 250, 624, 664}, {-40, 20, 638, 665}, {50, 250, 570, 614}, {-40, 20, 595, 622}},
+       {14, 0, 14, 0}},
       {"paragraphs of the other column are no labels",
        14,
        {{50, 250, 560, 664}, {-170, 40, 560, 670}},
@@ -118,12 +126,12 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
       {"not out of other cells", 14, {{50, 250, 650, 664}}, {0}, false, {{40, 260, 668}}},
       {"beside a drawing", 14, {{50, 250, 650, 664}}, {14}, true, {{260, 400, 668}}},
   };
-  constexpr float kFloor = 40, kLowest = 30;
+  constexpr float kFloor = 40, kLowest = 30, kLineHeight = 14;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     const editors::PushedDown pushed =
         editors::PushDown(kText, c.growth, c.neighbours, std::min(c.text_count, c.neighbours.size()), c.rules,
-                          {kFloor, kLowest});
+                          {kFloor, kLowest}, kLineHeight);
     EXPECT_THAT(pushed.distances, testing::Pointwise(testing::FloatNear(0.01f), c.distances));
     EXPECT_EQ(pushed.has_room, c.has_room);
   }

@@ -340,6 +340,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   float GetOutgrowth() const;  // by how much the text reaches beyond the bottom of its box
   std::vector<editors::Neighbour> GetNeighbours() const;
   CJXQ_FloatRect GetOldBox() const;
+  editors::Surroundings GetSurroundings(std::span<const editors::Neighbour> neighbours) const;
   std::optional<editors::DrawnTable> FindTable(const editors::Surroundings& around) const;
   bool MakeRoomFor(float growth);
   bool CoversNeighbour(float old_right);

@@ -206,12 +206,18 @@ CJXQ_FloatRect Section::GetOldBox() const {
   return {content.left, content.right, plate.bottom, plate.top};
 }
 
+editors::Surroundings Section::GetSurroundings(std::span<const Neighbour> neighbours) const {
+  editors::Surroundings around = room_below_.GetSurroundings(
+      neighbours, GetOldBox(), GetTurnedBox().FromPage(), GetPDFPage()->GetBBox());
+  around.line_height = GetContentRect().Height() / static_cast<float>(std::max(CountLines(), 1));
+  return around;
+}
+
 // The table whose rows have to grow with the text.
 std::optional<editors::DrawnTable> Section::FindTable(const editors::Surroundings& around) const {
   constexpr float kLarger = 3;
   const CJXQ_FloatRect& text = around.text;
-  const float line = GetContentRect().Height() / static_cast<float>(std::max(CountLines(), 1));
-  const float height = std::min(line, text.Height());
+  const float height = std::min(around.line_height, text.Height());
   std::optional<editors::DrawnTable> table = editors::FindDrawnTable(
       {text.left + std::min(height, text.Width()) / 2, text.top - height / 2}, around.edges);
   if (!table) return {};
@@ -264,7 +270,7 @@ bool Section::MakeRoomFor(float growth) {
   const CJXQ_FloatRect& page = GetPDFPage()->GetBBox();
   const std::vector<Neighbour> neighbours = GetNeighbours();
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
-  const editors::Surroundings around = room_below_.GetSurroundings(neighbours, GetOldBox(), from_page, page);
+  const editors::Surroundings around = GetSurroundings(neighbours);
   const std::optional<editors::DrawnTable> table = FindTable(around);
   const editors::DrawnTable* const growing = table ? &*table : nullptr;
   const editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
@@ -476,8 +482,7 @@ void Section::EndBeforeNeighbours() {
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   const CJXQ_FloatRect page = from_page.TransformRect(GetPDFPage()->GetBBox());
   const std::vector<Neighbour> neighbours = GetNeighbours();
-  const editors::Surroundings around =
-      room_below_.GetSurroundings(neighbours, GetOldBox(), from_page, GetPDFPage()->GetBBox());
+  const editors::Surroundings around = GetSurroundings(neighbours);
   const std::optional<editors::DrawnTable> table = FindTable(around);
   edit_.GetVariableText().SetRoomAbove(editors::FindRoomAbove(around, page));
 
