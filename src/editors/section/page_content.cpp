@@ -1,5 +1,7 @@
 #include "editors/section/page_content.h"
 
+#include <ranges>
+
 #include "editors/section/moving.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/form_object.h"
@@ -42,6 +44,15 @@ FormsAround FormsAround::Within(CJXQPDF_FormObject& form) const {
   inner.forms_.push_back(&form);
   inner.forms_.insert(inner.forms_.end(), forms_.begin(), forms_.end());
   return inner;
+}
+
+bool FormsAround::Hold(const CJXQPDF_PageObjects& page, const CJXQPDF_PageObject* object) const {
+  const CJXQPDF_PageObjects* list = &page;
+  for (const CJXQPDF_FormObject* const form : std::views::reverse(forms_)) {
+    if (!list->GetObjectIndex(form) || !form->form) return false;
+    list = form->form.get();
+  }
+  return list->GetObjectIndex(object).has_value();
 }
 
 CJXQ_Matrix FormsAround::ToPage() const {

@@ -15,6 +15,9 @@ class FormsAround {
  public:
   FormsAround Within(CJXQPDF_FormObject& form) const;
 
+  // Returns whether the object is still there.
+  bool Hold(const CJXQPDF_PageObjects& page, const CJXQPDF_PageObject* object) const;
+
   CJXQ_Matrix ToPage() const;  // from the space of the object
   // To be called when the object has changed.
   void ForgetBoxes() const;

@@ -112,6 +112,7 @@ void Section::MoveBy(CJXQ_PointF by) {
   editors::MoveRecord(opened_from_, *page, by);
   if (annotations_on_text_) annotations_on_text_->OnMoved(by);
   bullets_.OnMoved(by);
+  lines_on_words_.OnMoved(by);
   const CJXQ_PointF way = editors::TransformWay(GetTurnedBox().FromPage(), by);
   const auto moved = [way](CJXQ_FloatRect rect) {
     rect.Translate(way.x, way.y);

@@ -25,6 +25,7 @@
 
 #include "editors/section/drawn_bullets.h"
 #include "editors/section/fwd.h"
+#include "editors/section/lines_on_words.h"
 #include "editors/section/object_loan.h"
 #include "editors/section/page_glyphs.h"
 #include "editors/section/room_below.h"
@@ -337,7 +338,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
 
   // ---- section_room.cpp ----
   int CountLines() const;
-  float GetOutgrowth() const;  // by how much the text reaches beyond the bottom of its box
+  float GetOutgrowth() const;                   // by how much the text reaches beyond the bottom of its box
+  editors::TextsAround GetTextsAround() const;  // its own objects are among theirs
   std::vector<editors::Neighbour> GetNeighbours() const;
   CJXQ_FloatRect GetOldBox() const;
   editors::Surroundings GetSurroundings(std::span<const editors::Neighbour> neighbours) const;
@@ -383,6 +385,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   editors::WordMarks word_marks_;
   std::unique_ptr<editors::AnnotationsOnText> annotations_on_text_;
   editors::DrawnBullets bullets_;
+  editors::LinesOnWords lines_on_words_;
   float right_ = 0;                                       // of its longest line, before the latest change
   float free_width_ = std::numeric_limits<float>::max();  // from its left edge to what stands beside it
   bool is_in_cell_ = false;                               // of a table that is edited, and grows with it

@@ -146,14 +146,19 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
   return neighbours;
 }
 
-std::vector<Neighbour> Section::GetNeighbours() const {
+editors::TextsAround Section::GetTextsAround() const {
   editors::TextsAround around = controller_ ? controller_->GetTextsAround(*this)
                                 : observer_ ? observer_->GetTextsAround(*this)
                                             : editors::TextsAround{};
   for (const CJXQPDF_PageObject* const object : loan_.GetAll()) around.objects.insert(object);
-  std::vector<Neighbour> neighbours = editors::NeighboursOn(*page_view_, std::move(around));
+  return around;
+}
+
+std::vector<Neighbour> Section::GetNeighbours() const {
+  std::vector<Neighbour> neighbours = editors::NeighboursOn(*page_view_, GetTextsAround());
   std::erase_if(neighbours, [&](const Neighbour& neighbour) {
-    return bullets_.Has(neighbour.key) || (annotations_on_text_ && annotations_on_text_->Has(neighbour.key));
+    return bullets_.Has(neighbour.key) || lines_on_words_.Has(neighbour.key) ||
+           (annotations_on_text_ && annotations_on_text_->Has(neighbour.key));
   });
   return neighbours;
 }
@@ -164,6 +169,7 @@ void Section::FindCompanions() {
   if (!page_view_ || !GetPDFPage() || GetAnnot() || is_vertical_ || edit_.GetTotalWords() <= 0) return;
   const editors::TurnedBox box = GetTurnedBox();
   bullets_.Find(edit_.GetVariableText(), box, *GetPDFPage(), loan_.GetAll(), word_marks_);
+  lines_on_words_.Find(edit_.GetVariableText(), box, *GetPDFPage(), GetTextsAround().objects, word_marks_);
   const CJXQPDF_AnnotList* const annotations = page_view_->GetAnnotList();
   if (!annotations) return;
   const Neighbour text{.key = this, .on_page = box.ToPage().TransformRect(GetContentRect()), .move = {}};
@@ -179,8 +185,11 @@ void Section::FindCompanions() {
 
 void Section::TakeCompanionsAlong() {
   if (!GetPDFPage()) return;
-  if (bullets_.Follow(edit_.GetVariableText(), GetTurnedBox(), *GetPDFPage(), word_marks_))
-    RepaintPageArea(page_view_, {}, 0);
+  const bool have_bullets_moved =
+      bullets_.Follow(edit_.GetVariableText(), GetTurnedBox(), *GetPDFPage(), word_marks_);
+  const bool have_lines_changed =
+      lines_on_words_.Follow(edit_.GetVariableText(), GetTurnedBox(), *GetPDFPage());
+  if (have_bullets_moved || have_lines_changed) RepaintPageArea(page_view_, {}, 0);
   if (!annotations_on_text_) return;
   annotations_on_text_->Follow(GetTurnedBox(),
                                [&](CJXQPDF_Annot& annot) { TellAnnotationMoved(*page_view_, annot); });

@@ -605,6 +605,70 @@ TEST_P(GrowingText, WordsTakeTheirLinksAndMarksAlong) {
   EXPECT_EQ(places("QuadPoints"), quads);
 }
 
+// Web pages draw grey lines under their links: here under "hills" and under "far away".
+TEST_P(GrowingText, WordsTakeTheLinesUnderThemAlong) {
+  const std::string lines = ".6 g 91.1 497.5 17.3 .5 re f 130.6 497.5 37.8 .5 re f 0 g ";
+  for (const bool in_form : {false, true}) {
+    SCOPED_TRACE(in_form);
+    host.reset();
+    Open((in_form ? "/X Do " : lines) +
+             "BT /F 10 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze in the sun.) "
+             "Tj ET",
+         "", in_form ? lines : "");
+    // Left, right and bottom of all pieces.
+    const auto pieces = [&] {
+      EXPECT_TRUE(host->Save(file));
+      const test::TestDocument saved(test::ReadFile(file));
+      std::vector<std::array<int, 3>> all;
+      const auto add = [&](CJXQPDF_PageObject& object, CJXQPDF_FormObject*, const CJXQ_Matrix&) {
+        if (!object.IsPath()) return;
+        CJXQ_PathData piece;
+        const auto end = [&] {
+          const CJXQ_FloatRect box = object.AsPath()->matrix.TransformRect(piece.GetBoundingBox());
+          if (!piece.empty())
+            all.push_back(
+                {base::RoundToInt(box.left), base::RoundToInt(box.right), base::RoundToInt(box.top)});
+          piece.Clear();
+        };
+        for (const CJXQ_PathPoint& point : object.AsPath()->path.GetPoints()) {
+          if (point.kind == pdf::PointKind::Move) end();
+          piece.AppendPoint(point);
+        }
+        end();
+      };
+      pdf::VisitObjects(ReopenedPage(*saved).page, add);
+      return all;
+    };
+    using Pieces = std::vector<std::array<int, 3>>;
+    const Pieces at_first = {{91, 108, 498}, {131, 168, 498}};
+    EXPECT_EQ(pieces(), at_first);
+    host->Click(0, {50.5f, 503});
+    host->Type(u"Up ");
+    EXPECT_EQ(pieces(), Pieces({{107, 124, 498}, {146, 158, 498}, {50, 73, 484}}));
+    host->Click(0, {115, 503}, 0, /*times=*/2);
+    host->Type(u"Kilns");
+    EXPECT_EQ(pieces()[0], (std::array{107, 128, 498})) << "what is typed in place of the word has its line";
+    while (host->Undo()) continue;
+    EXPECT_EQ(pieces(), at_first);
+  }
+}
+
+// The second of three pieces begins and ends where a word does.
+TEST_P(GrowingText, WordsLeaveTheRulesOfTheirPageInPlace) {
+  Open(
+      ".6 g 30 497.5 61.1 .5 re f 91.1 497.5 17.3 .5 re f 108.4 497.5 200 .5 re f 0 g "
+      "BT /F 10 Tf 50 500 Td (Over the hills and far away) Tj ET");
+  host->Click(0, {50.5f, 503});
+  host->Type(u"Up ");
+  EXPECT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  const ReopenedPage reopened(*saved);
+  std::vector<float> begins;
+  for (const auto& object : reopened.page.GetObjects())
+    if (object->IsPath()) begins.push_back(object->GetPaintedBox().left);
+  EXPECT_THAT(begins, testing::UnorderedPointwise(testing::FloatNear(0.1f), {30.f, 91.1f, 108.4f}));
+}
+
 // The lines are one text, or one each.
 TEST_P(GrowingText, DrawnBulletsStayBesideTheirLines) {
   for (const int distance : {14, 40}) {
