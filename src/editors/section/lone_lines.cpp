@@ -68,11 +68,12 @@ bool IsRunningText(std::span<const TextBoxLine> lines) {
 }
 
 // A paragraph of two full lines, of which the first is indented, ends as lines do that are set to the right.
-bool IsIndentedParagraph(std::span<const TextBoxLine> lines) {
-  constexpr float kMostIndent = 4;  // in font sizes
+// It may end as centred lines do, too, but not with a first line that is hardly shorter.
+bool IsIndentedParagraph(std::span<const TextBoxLine> lines, bool are_centred) {
+  constexpr float kMostIndent = 4, kLeastIndent = 0.5f;  // in font sizes
   const float size = lines[0].average_font_size, indent = lines[0].rect.left - lines[1].rect.left;
-  return lines.size() == 2 && indent > 0 && indent < kMostIndent * size &&
-         lines[0].rect.Width() > kLeastWidth * size;
+  return lines.size() == 2 && indent > (are_centred ? kLeastIndent * size : 0) &&
+         indent < kMostIndent * size && lines[0].rect.Width() > kLeastWidth * size;
 }
 
 }  // namespace
@@ -101,16 +102,17 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
     ends_apart = std::max(ends_apart, std::abs(line.right - next.right));
   }
   if (std::min(middles_apart, ends_apart) > kSame || 2 * begin_alike >= lines.size() - 1) return;
+  const bool are_centred = middles_apart < ends_apart;
   const auto is_at_left = [](const TextBoxLine& line) { return line.alignment == BlockAlignment::Left; };
   if (std::ranges::all_of(lines, is_at_left)) {
-    if (IsIndentedParagraph(lines)) return;
+    if (IsIndentedParagraph(lines, are_centred)) return;
     const auto begins_there = [&](const CJXQ_FloatRect& text) {
       const bool is_outside = text.Center().y > block.rect.top || text.Center().y < block.rect.bottom;
       return is_outside && std::abs(text.left - block.rect.left) < kSame;
     };
     if (std::ranges::any_of(FindTexts(page, to_upright), begins_there)) return;
   }
-  block.SetAlignment(middles_apart < ends_apart ? BlockAlignment::Centred : BlockAlignment::Right);
+  block.SetAlignment(are_centred ? BlockAlignment::Centred : BlockAlignment::Right);
 }
 
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,

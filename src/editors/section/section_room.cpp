@@ -414,8 +414,9 @@ bool StandsFurtherIn(const editors::Margins& margins, const CJXQ_FloatRect& line
   return line.left - margins.left > line.Height();
 }
 
-// The next texts above and below that share some of the width.
+// The next texts above and below that share some of the width, unless they are far away.
 std::vector<CJXQ_FloatRect> NextTexts(const CJXQ_FloatRect& line, std::span<const CJXQ_FloatRect> texts) {
+  constexpr float kFarthest = 10;  // in heights of the line
   std::optional<CJXQ_FloatRect> above, below;
   for (const CJXQ_FloatRect& text : texts) {
     if (text.right <= line.left || text.left >= line.right) continue;
@@ -423,8 +424,8 @@ std::vector<CJXQ_FloatRect> NextTexts(const CJXQ_FloatRect& line, std::span<cons
     if (text.Center().y < line.bottom && (!below || text.top > below->top)) below = text;
   }
   std::vector<CJXQ_FloatRect> next;
-  if (above) next.push_back(*above);
-  if (below) next.push_back(*below);
+  if (above && above->bottom - line.top < kFarthest * line.Height()) next.push_back(*above);
+  if (below && line.bottom - below->top < kFarthest * line.Height()) next.push_back(*below);
   return next;
 }
 
@@ -520,16 +521,29 @@ void Section::EndBeforeNeighbours() {
     if (right < text.left + 1) begin = std::max(begin, right + blank_before(right));
   };
   float next_text = std::numeric_limits<float>::max();  // begins there
+  const auto stop_at_text = [&](const CJXQ_FloatRect& rect) {
+    stop_at(rect.left, rect.right);
+    if (rect.left > text.right - 1) next_text = std::min(next_text, rect.left);
+  };
   const auto is_beside = [&](const CJXQ_FloatRect& rect, float overlap) {
     return rect.bottom < text.top - overlap * height && rect.top > text.bottom + overlap * height;
   };
   for (size_t i = 0; i < around.rects.size(); ++i) {
     const CJXQ_FloatRect& rect = around.rects[i];
     if (!neighbours[i].has_ink || !is_beside(rect, 0.25f)) continue;
-    stop_at(rect.left, rect.right);
-    if (i < around.text_count && rect.left > text.right - 1) next_text = std::min(next_text, rect.left);
+    i < around.text_count ? stop_at_text(rect) : stop_at(rect.left, rect.right);
     for (const CJXQ_FloatRect& edge : around.edges[i]) {
       if (edge.Width() < 1 && is_beside(edge, 0.5f)) stop_at(edge.left, edge.right);
+    }
+  }
+  // A paragraph may run around a picture and its caption.
+  if (std::ranges::any_of(TextsOf(around), [&](const auto& other) { return other.ContainsRect(text); })) {
+    const std::vector<CJXQPDF_PageObject*> own = loan_.GetAll();
+    for (const auto& object : GetPDFPage()->GetObjects()) {
+      const CJXQ_FloatRect rect = from_page.TransformRect(object->GetPaintedBox());
+      if (object->IsText() && is_beside(rect, 0.25f) && editors::HaveInk({object.get()}) &&
+          std::ranges::find(own, object.get()) == own.end())
+        stop_at_text(rect);
     }
   }
   if (table) {

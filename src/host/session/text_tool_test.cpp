@@ -780,6 +780,20 @@ TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
 }
 
 // Some producers set the blanks of a line as texts of their own.
+// It happens to end where a text far above does.
+TEST_P(GrowingText, ACaptionStaysClearOfTheParagraphAroundIt) {
+  Open(
+      "BT /F 10 Tf 200 560 Td (A day in the green hills) Tj ET "
+      "BT /F 10 Tf 50 400 Td (The oldest farm of the valley lies) Tj 0 -12 Td (high above the lake, and to) "
+      "Tj "
+      "0 -12 Td (this day the zebus graze there) Tj 0 -12 Td (without any fence.) Tj 0 -12 Td "
+      "(In the summer people come from all over the country to see them.) Tj ET "
+      "BT /F 8 Tf 231.35 394 Td (A zebu with her calf) Tj ET");
+  host->Click(0, {231.8f, 397});
+  host->Type(u"Quite a proud ");
+  EXPECT_NEAR(PlaceOf(u'Q').x, 231.35, 0.5);
+}
+
 TEST_P(GrowingText, SingleLinesRunOnOverBlanks) {
   for (const std::string blanks : {"  ", "\\001"}) {  // which is a no-break space
     SCOPED_TRACE(blanks);
@@ -981,6 +995,11 @@ TEST_P(GrowingText, LinesThatStandForThemselvesStayApart) {
        "BT /F 10 Tf 143.31 500 Td (Wednesday, 4 May, 7 pm) Tj 15.29 -14 Td (Zoo Hall, Mill Lane) Tj 18.62 "
        "-14 "
        "Td (Free entry) Tj ET",
+       {200, 503},
+       486},
+      {"one whose lines are nearly as long",
+       "BT /F 10 Tf 97.45 500 Td (Wednesday, 4 May, 7 pm, doors open at 6 pm) Tj -1.11 -14 Td "
+       "(Zoo Hall, 5 Mill Lane, behind the next town hall) Tj ET",
        {200, 503},
        486},
       {"the sender of a letter",
