@@ -1284,6 +1284,21 @@ TEST_P(GrowingText, GetsNewItemsLikeTheOthers) {
   }
 }
 
+// A number that grows takes its room from the gap behind it, and may leave none.
+TEST_P(GrowingText, CountsOnWideNumbersWithoutMovingTheText) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (8.) Tj 20 0 Td (Tea) Tj -20 -14 Td (9.) Tj 20 0 Td (Figs) Tj -20 -14 Td "
+      "(10.Kale) Tj 0 -14 Td (11.Rice) Tj ET");
+  host->Click(0, {85, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nZebu");
+  EXPECT_NEAR(PlaceOf(u'F').x, 70, 0.1);
+  EXPECT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  const std::u16string text = ReopenedPage(*saved).Text();
+  for (const std::u16string item : {u"11.Kale", u"12.Rice"}) EXPECT_NE(text.find(item), text.npos);
+}
+
 TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   const struct {
     const char *what, *column;

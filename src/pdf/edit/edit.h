@@ -471,6 +471,8 @@ class CJXQ_Edit {
     std::u16string label, above;  // and that of the item above
   };
   std::u16string GetItemLabel(int section);
+  std::u16string GetPartedLabel(int section);
+  std::u16string GetTouchingLabel(int section);
   std::u16string GetLabelBelow(int section);  // that of the next item
   bool IsListItem(int section);
   // Returns the paragraph with the label of the item that this one belongs to; itself if it is in none.

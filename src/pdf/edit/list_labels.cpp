@@ -53,7 +53,8 @@ std::u16string FormOf(std::u16string_view label) {
                           : base::IsAsciiLower(unit) ? u'a'
                           : base::IsAsciiUpper(unit) ? u'A'
                                                      : unit;
-    if (!form.ends_with(sign) || sign == unit) form += sign;
+    const bool goes_on = base::IsAsciiDigit(unit) || base::IsAsciiLetter(unit);
+    if (!goes_on || !form.ends_with(sign)) form += sign;
   }
   return form;
 }
@@ -62,6 +63,15 @@ std::u16string FormOf(std::u16string_view label) {
 size_t FindSectionNumber(std::u16string_view paragraph) {
   const size_t end = std::min(paragraph.find_first_not_of(u"0123456789."), paragraph.size());
   return FormOf(paragraph.substr(0, end)).starts_with(u"0.0") ? end : 0;
+}
+
+// Returns how long the number is that a paragraph such as "10.Questions" or "2)Ropes" begins with.
+size_t FindTouchingNumber(std::u16string_view paragraph) {
+  const size_t suffix = std::min(paragraph.find_first_not_of(u"0123456789"), paragraph.size());
+  const std::u16string_view text = paragraph.substr(std::min(suffix + 1, paragraph.size()));
+  const bool is_label = !text.empty() && base::IsListLabel(paragraph.substr(0, suffix + 1)) &&
+                        base::MajorClassOf(text[0]) == base::MajorClass::Letter;
+  return is_label && suffix > 0 ? suffix + 1 : 0;
 }
 
 // "§ 2", "€ 20" and "& Co" are text, and so is "+ 49 30 1234".
@@ -163,6 +173,32 @@ std::u16string GetNextLabel(std::u16string_view label, std::u16string_view above
 // ---- Lists of pages, which are text like any other ----
 
 std::u16string CJXQ_Edit::GetItemLabel(int section) {
+  const std::u16string label = GetPartedLabel(section);
+  return label.empty() ? GetTouchingLabel(section) : label;
+}
+
+// A wide number may leave no room for a blank: "10.Questions" goes on from "9. Elections".
+std::u16string CJXQ_Edit::GetTouchingLabel(int section) {
+  const auto number_of = [&](int of) {
+    const Place begin{of, 0, -1};
+    const std::u16string text = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+    return text.substr(0, FindTouchingNumber(text));
+  };
+  if (section < 0 || section >= GetSectionCount()) return {};
+  const std::u16string label = number_of(section), form = FormOf(label);
+  std::u16string first = label;
+  while (!first.empty() && --section >= 0) {
+    const std::u16string above = GetPartedLabel(section);
+    if (FormOf(above) == form) return GetNextLabel(above, {}) == first ? label : std::u16string();
+    const std::u16string touching = above.empty() ? number_of(section) : std::u16string();
+    if (touching.empty()) continue;
+    first = GetNextLabel(touching, {}) == first ? touching : std::u16string();
+  }
+  return {};
+}
+
+// Returns the label that a gap parts from its text.
+std::u16string CJXQ_Edit::GetPartedLabel(int section) {
   if (section < 0 || section >= GetSectionCount()) return {};
   const Place begin{section, 0, -1};
   const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
@@ -320,11 +356,21 @@ bool CJXQ_Edit::GoesOnElsewhere(const CountedLabel& next) {
 
 void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {
   const pdf::CaretState caret = GetCaretState();
-  for (const int item : items) {
-    const size_t size = GetItemLabel(item).size();
-    std::vector<CJXQPVT_Word> words = LabelWords({item, 0, -1}, size);
-    const Range range{{item, 0, -1}, words.back().place};
-    Relabel(words, size, next.label);
+  std::vector<size_t> sizes;  // once the items above have new numbers, some are no labels any more
+  for (const int item : items) sizes.push_back(GetItemLabel(item).size());
+  for (size_t i = 0; i < items.size(); ++i) {
+    const Place begin{items[i], 0, -1};
+    const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+    // A label of another length leaves the text behind it where it is.
+    const size_t text =
+        next.label.size() == sizes[i] ? sizes[i] : paragraph.find_first_not_of(u' ', sizes[i]);
+    std::vector<CJXQPVT_Word> words = LabelWords(begin, std::min(text, paragraph.size() - 1) + 1);
+    const CJXQPVT_Word behind = words.back();
+    const float start = words[0].x;
+    if (words.size() > sizes[i]) words.pop_back();
+    const Range range{begin, words.back().place};
+    Relabel(words, sizes[i], next.label);
+    if (words.size() > next.label.size()) FitGapBehindLabel(words, next.label.size(), start, behind);
     Replace(
         range, [&](const Place& at) { return InsertRecords(at, words); }, Fit::None);
     SetCaretState(caret);
@@ -472,10 +518,11 @@ void CJXQ_Edit::FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label
     return static_cast<float>(advance) * props.font_size / 1000 *
            static_cast<float>(std::abs(props.horz_scale)) / 100;
   };
+  if (text.x < start) return;  // text that runs to the left
   float gap = text.x - start;
   for (size_t i = 0; i < label; ++i)
     gap -= width_of(words[i].props, words[i].character) + words[i].props.extra_advance;
-  if (gap < kLeastGap * text.font_size) return;
+  gap = std::max(gap, kLeastGap * text.font_size);
   words.resize(label + 1);
   CJXQPVT_WordProps& props = words.back().props;
   props = text.props;
