@@ -136,13 +136,22 @@ TEST(SectionEdit, ShowsBoldWideAndSpacedTextWhileItIsEdited) {
 }
 
 TEST(SectionEdit, TypingComesBackFromAFontThatHadToHelpOut) {
-  TypedSection typed;
-  for (const char16_t* const typed_text : {u"a", u"\u0436", u" ", u"b"}) typed.section.InsertText(typed_text);
-  const std::vector<CJXQPVT_Word> words =
-      typed.section.GetWords(/*selected_only=*/false, /*in_page_order=*/false);
-  ASSERT_EQ(words.size(), 4u);
-  EXPECT_NE(words[1].font_index, words[0].font_index);
-  EXPECT_EQ(words[3].font_index, words[0].font_index);
+  const struct {
+    std::u16string text;
+    std::vector<bool> comes_back;  // behind the second character
+  } cases[] = {
+      {u"a\u0436 b", {true, true}}, {u"a\u04361-b", {true, true, true}}, {u"a\u4E2D1b", {false, true}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(CJXQ_WideString(c.text).UTF8Encode());
+    TypedSection typed;
+    for (const char16_t unit : c.text) typed.section.InsertText({&unit, 1});
+    const std::vector<CJXQPVT_Word> words =
+        typed.section.GetWords(/*selected_only=*/false, /*in_page_order=*/false);
+    ASSERT_EQ(words.size(), c.text.size());
+    EXPECT_NE(words[1].font_index, words[0].font_index);
+    for (size_t i = 0; i < c.comes_back.size(); ++i)
+      EXPECT_EQ(words[i + 2].font_index == words[0].font_index, c.comes_back[i]) << i;
+  }
 }
 
 TEST(SectionEdit, CharactersThatNoFontHasAreKept) {

@@ -28,6 +28,14 @@ static int RequestedFont(const CJXQPVT_WordProps& props) {
   return props.requested_font_index >= 0 ? props.requested_font_index : props.font_index;
 }
 
+// Greek and Cyrillic share signs and numbers with Latin.
+static bool HasForeignCharset(CPWL_FontMap& fonts, int font) {
+  using enum pdf::FontCharset;
+  constexpr pdf::FontCharset kShared[] = {kAnsi,       kDefault, kSymbol,   kGreek,       kTurkish,
+                                          kVietnamese, kBaltic,  kCyrillic, kEastEuropean};
+  return std::ranges::find(kShared, fonts.GetFontCharset(font)) == std::end(kShared);
+}
+
 bool Section::AcceptsText() const {
   return fonts_ && (!HasFlag(section_flag::kBoxSelected) || edit_.IsSelected());
 }
@@ -95,13 +103,14 @@ Section::Words Section::WordsLike(std::u16string_view text, CJXQPVT_WordProps& p
   const editors::StyledRun run{.text = std::u16string(text), .props = props};
   const int requested = RequestedFont(props);
   return editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
-    // Signs keep to their neighbours. Letters end what another font had to show.
-    const bool returns =
-        base::MajorClassOf(character) == base::MajorClass::Letter && fonts_->CoversChar(requested, character);
+    // Signs keep to foreign words. All else is shown by another font only as far as it must be.
+    const bool is_in_foreign_word = base::MajorClassOf(character) != base::MajorClass::Letter &&
+                                    HasForeignCharset(*fonts_, props.font_index);
+    const bool returns = !is_in_foreign_word && fonts_->CoversChar(requested, character);
     if (returns) props.requested_font_index = -1;
     chosen.font_index = props.font_index;
     chosen.font_size = props.font_size;
-    if (returns) editors::TakeFont(*fonts_, requested, chosen);
+    if (!is_in_foreign_word) editors::TakeFont(*fonts_, requested, chosen);
     chosen.requested_font_index = props.requested_font_index;
     if (character == '\t') character = ' ';
     if (editors::LeaveGapForBlank(*fonts_, character, chosen)) return true;

@@ -55,6 +55,34 @@ CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
   return hangs ? before : caret;
 }
 
+// Programs also write letter spacing as kerning, which has exceptions. Returns that of the letters up to a
+// place, in font sizes; 0 unless most of them plainly have it.
+static float LetterSpacingBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
+  constexpr int kMostWords = 24, kLeastLetters = 4;
+  constexpr float kPlain = 0.015f, kSame = 0.01f;
+  const auto is_letter = [](const CJXQPVT_Word& word) {
+    return base::MajorClassOf(word.code_point) == base::MajorClass::Letter;
+  };
+  std::vector<float> spacings;
+  std::optional<CJXQPVT_Word> next = edit.GetWordAt(place);
+  for (int i = place.word - 1; next && i >= 0 && i > place.word - kMostWords; --i) {
+    const std::optional<CJXQPVT_Word> word = edit.GetWordAt({place.section, place.line, i});
+    if (!word) break;
+    const CJXQPVT_WordProps& props = word->props;
+    if (is_letter(*word) && is_letter(*next) && props.font_size > 0) {
+      const float scale = static_cast<float>(std::abs(props.horz_scale)) / 100;
+      spacings.push_back((props.extra_advance + props.char_space * scale) / props.font_size);
+    }
+    next = word;
+  }
+  if (spacings.size() < kLeastLetters) return 0;
+  std::ranges::sort(spacings);
+  const float usual = spacings[spacings.size() / 2];
+  const auto same =
+      std::ranges::count_if(spacings, [&](float spacing) { return std::abs(spacing - usual) < kSame; });
+  return std::abs(usual) > kPlain && same * 3 >= std::ssize(spacings) * 2 ? usual : 0;
+}
+
 std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
   const std::optional<CJXQPVT_Word> word = edit.GetWordAt(place);
   if (!word) return std::nullopt;
@@ -67,6 +95,10 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
                                                                          : props.extra_advance;
   props.extra_advance = std::max(std::min(props.extra_advance, other), 0.0f);
   props.extra_space = 0;
+  if (const float spacing = LetterSpacingBefore(edit, place); spacing != 0 && props.horz_scale != 0) {
+    props.char_space = spacing * props.font_size * 100 / static_cast<float>(std::abs(props.horz_scale));
+    props.extra_advance = 0;
+  }
   props.style_flags &=
       ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kComposition | pdf::word_style::kYields);
   return props;
@@ -99,10 +131,18 @@ int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred) {
   return fonts.CoversChar(any, character) ? any : -1;
 }
 
+// Some subsets have no letter that could be measured.
+static float LetterSize(CPWL_FontMap& fonts, const CJXQPDF_Font& font, const CJXQPDF_Font& other) {
+  for (const pdf::FontPtr& subset : fonts.GetFontsOfFace(font)) {
+    if (const float size = pdf::LetterSizeAgainst(*subset, other); size != 1) return size;
+  }
+  return 1;
+}
+
 void TakeFont(CPWL_FontMap& fonts, int font, CJXQPVT_WordProps& props) {
   const pdf::FontPtr before = fonts.GetFontByIndex(props.font_index), after = fonts.GetFontByIndex(font);
   if (before && after && before != after)
-    props.font_size *= pdf::LetterSizeAgainst(*before, *after) / pdf::LetterSizeAgainst(*after, *before);
+    props.font_size *= LetterSize(fonts, *before, *after) / LetterSize(fonts, *after, *before);
   props.font_index = font;
 }
 

@@ -1284,6 +1284,21 @@ TEST_P(GrowingText, GetsNewItemsLikeTheOthers) {
   }
 }
 
+TEST_P(GrowingText, KeepsTheLetterSpacingThatIsWrittenAsKerning) {
+  for (const float spacing : {0.06f, -0.04f}) {
+    SCOPED_TRACE(spacing);
+    host.reset();
+    const std::string kerning = ")" + std::to_string(-1000 * spacing) + "(";
+    std::string title = "T";
+    for (const char letter : std::string_view("he wet journal")) title += kerning + letter;
+    Open("BT /F 20 Tf 50 500 Td [(" + title + ")] TJ ET");
+    host->Click(0, {100, 505});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"ZX");
+    EXPECT_NEAR(PlaceOf(u'X').x - PlaceOf(u'Z').x, 20 * (0.611f + spacing), 0.1);
+  }
+}
+
 // A number that grows takes its room from the gap behind it, and may leave none.
 TEST_P(GrowingText, CountsOnWideNumbersWithoutMovingTheText) {
   Open(

@@ -127,13 +127,19 @@ TEST(FontMap, ALetterIsTakenFromAFontOfTheSameNameAndWeight) {
   const struct {
     const char* font;  // that has the letter
     bool is_taken;
-  } cases[] = {{"Helvetica", true}, {"Helvetica-Bold", false}, {"Times-Roman", false}};
+    const char* plain = "Helvetica";
+  } cases[] = {{"Helvetica", true},
+               {"Helvetica-Bold", false},
+               {"Times-Roman", false},
+               {"Zebu10", true, "Zebu17"},  // as drawn for smaller text
+               {"F2", false, "F1"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.font);
     test::TestDocument document;
     const auto widget = test::ParseDictionary("<</Subtype/Widget>>");
     CBA_FontMap fonts(*document, *widget);
-    const auto plain = test::ParseDictionary("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"),
+    const auto plain = test::ParseDictionary("<</Type/Font/Subtype/Type1/BaseFont/" + std::string(c.plain) +
+                                             ">>"),
                other = test::ParseDictionary("<</Type/Font/Subtype/Type1/BaseFont/" + std::string(c.font) +
                                              "/Encoding<</Differences[65/lslash]>>>>");
     const int first = fonts.GetOrAddFont(document->GetDocPageData().GetFont(plain.get()));
@@ -220,6 +226,7 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
     const char16_t* name;
     const char* found;  // in the name of the font that helps out
     int stem_width = 80;
+    const char16_t* letters = u"film";
   } cases[] = {
       {u"Liberation Serif", "Serif|Roman"},
       {u"Liberation Sans", "Sans"},
@@ -228,6 +235,8 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
       {u"Liberation Serif Italic", "(Serif|Roman).*Italic"},
       {u"Liberation Sans Bold", "Sans.*Bold"},
       {u"Liberation Sans", "Sans(-Regular)?$", 144},
+      {u"Liberation Serif", "Serif|Roman", 80, u"Agenda for 2015"},
+      {u"Liberation Sans", "Sans", 80, u"Agenda for 2015"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(CJXQ_WideString(c.name).UTF8Encode());
@@ -237,7 +246,7 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
       builder.AddPage("");
       test::TestDocument document(builder.Build());
       const pdf::FontPtr font = pdf::AddedFonts::Of(*document).Get({.name = c.name});
-      font->EncodeText(u"film");
+      font->EncodeText(c.letters);
       pdf::AddedFonts::Of(*document).Refresh();
       CJXQPDF_Dictionary& whole = *font->GetFontDict();
       CJXQPDF_Dictionary& part = *whole.GetArrayFor("DescendantFonts")->GetDictAt(0);

@@ -33,11 +33,51 @@ bool HasFixedPitch(const CJXQPDF_Font& font) {
   return narrow > 0 && narrow == wide;
 }
 
+// Returns the width of the first upright stroke of the first of `letters` that the font has, in ems: at
+// `height`, of the letter's own.
+std::optional<float> MeasureStroke(const CJXQPDF_Font& font, std::u16string_view letters, float height) {
+  for (const char16_t letter : letters) {
+    if (const pdf::GlyphBox box = BoxOf(font, letter); box.top == box.bottom) continue;
+    const pdf::FontGlyph glyph = font.GlyphForCharCode(font.CharCodeFromUnicode(letter));
+    const auto outline = glyph.face && glyph.index > 0 ? glyph.face->LoadGlyphPath(glyph.index, 0) : nullptr;
+    if (!outline) continue;
+    const CJXQ_FloatRect box = outline->GetBoundingBox();
+    const float y = box.bottom + height * box.Height();
+    std::vector<float> edges;
+    const std::span<const CJXQ_PathPoint> points = outline->points();
+    for (size_t i = 1; i < points.size(); ++i) {
+      const CJXQ_PathPoint &from = points[i - 1], &to = points[i];
+      if (to.kind == pdf::PointKind::Move || (from.y < y) == (to.y < y)) continue;
+      edges.push_back(from.x + (to.x - from.x) * (y - from.y) / (to.y - from.y));
+    }
+    std::ranges::sort(edges);
+    if (edges.size() > 1) return edges[1] - edges[0];
+  }
+  return std::nullopt;
+}
+
+// Serifs and bowls don't reach this part of a letter's height.
+constexpr float kAboveSerifs = 0.4f;
+
+bool HasWideFeet(const CJXQPDF_Font& font) {
+  constexpr std::u16string_view kOnFeet = u"nmrhkfpHFTPRNMKA";
+  constexpr float kFoot = 0.01f, kWide = 1.5f;  // for the stroke above
+  const std::optional<float> foot = MeasureStroke(font, kOnFeet, kFoot),
+                             stroke = MeasureStroke(font, kOnFeet, kAboveSerifs);
+  return foot && stroke && *foot > kWide * *stroke;
+}
+
 // What is only a stroke without serifs is wide with them. Some fonts only have them at "I".
 bool HasSerifs(const CJXQPDF_Font& font) {
+  constexpr std::u16string_view kStrokes = u"Ili";
   constexpr float kWide = 0.28f;  // for its height
   bool is_wide = false;
-  for (const char16_t letter : std::u16string_view(u"Ili")) {
+  const auto is_missing = [&](char16_t letter) {
+    const pdf::GlyphBox box = BoxOf(font, letter);
+    return box.top == box.bottom;
+  };
+  if (std::ranges::all_of(kStrokes, is_missing)) return HasWideFeet(font);
+  for (const char16_t letter : kStrokes) {
     const pdf::GlyphBox box = BoxOf(font, letter);
     const int height = std::abs(box.top - box.bottom);
     if (height == 0) continue;
@@ -59,30 +99,6 @@ bool HasItalicSerifs(const CJXQPDF_Font& font) {
          kDescent * static_cast<float>(std::abs(box.top - box.bottom));
 }
 
-// The width of a letter's first upright stroke, in ems. Serifs and bowls don't reach the height at which it
-// is measured.
-std::optional<float> MeasureStroke(const CJXQPDF_Font& font) {
-  constexpr float kHeight = 0.4f;  // of the letter
-  for (const char16_t letter : std::u16string_view(u"lIihnmrHkEFTpd")) {
-    if (const pdf::GlyphBox box = BoxOf(font, letter); box.top == box.bottom) continue;
-    const pdf::FontGlyph glyph = font.GlyphForCharCode(font.CharCodeFromUnicode(letter));
-    const auto outline = glyph.face && glyph.index > 0 ? glyph.face->LoadGlyphPath(glyph.index, 0) : nullptr;
-    if (!outline) continue;
-    const CJXQ_FloatRect box = outline->GetBoundingBox();
-    const float height = box.bottom + kHeight * box.Height();
-    std::vector<float> edges;
-    const std::span<const CJXQ_PathPoint> points = outline->points();
-    for (size_t i = 1; i < points.size(); ++i) {
-      const CJXQ_PathPoint &from = points[i - 1], &to = points[i];
-      if (to.kind == pdf::PointKind::Move || (from.y < height) == (to.y < height)) continue;
-      edges.push_back(from.x + (to.x - from.x) * (height - from.y) / (to.y - from.y));
-    }
-    std::ranges::sort(edges);
-    if (edges.size() > 1) return edges[1] - edges[0];
-  }
-  return std::nullopt;
-}
-
 }  // namespace
 
 uint32_t pdf::DesignFlagsOf(const CJXQPDF_Font& font) {
@@ -100,7 +116,8 @@ bool pdf::IsBoldDesign(const CJXQPDF_Font& font) {
   if (font.UsesGlyphIdCodes())
     return false;  // an installed font, which would learn each letter that is looked up
   // Many descriptors of regular fonts have a "StemV" like that of a bold one.
-  if (const std::optional<float> stroke = MeasureStroke(font)) return *stroke >= kLeastStroke;
+  if (const std::optional<float> stroke = MeasureStroke(font, u"lIihnmrHkEFTpd", kAboveSerifs))
+    return *stroke >= kLeastStroke;
   constexpr int kWidestStem = 280;  // some fonts of Chinese or Japanese are said to have more
   return font.GetStemV() <= kWidestStem && WeightOfStem(font.GetStemV()) >= kLeastWeight;
 }

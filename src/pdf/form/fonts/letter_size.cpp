@@ -45,10 +45,10 @@ float RatioOf(const CJXQPDF_Font& font, const CJXQPDF_Font& other, std::u16strin
 }  // namespace
 
 float pdf::LetterSizeAgainst(const CJXQPDF_Font& font, const CJXQPDF_Font& other) {
-  constexpr float kPlain = 1.3f;
+  constexpr float kPlain = 1.06f;
   const bool is_measured = font.HasFontFile() && !font.UsesGlyphIdCodes() && other.UsesGlyphIdCodes();
   if (!is_measured || font.AsType3Font()) return 1;
-  float ratio = RatioOf(font, other, u"HEITLBDFMNPRAKUVWXYZ");
-  if (ratio == 0) ratio = RatioOf(font, other, u"xzvwnmrueoacs");
+  float ratio = RatioOf(font, other, u"HEITLBDFMNPRAKUVWXYZПНИЕТГРВКМЛΠΓΛΣΔ");
+  if (ratio == 0) ratio = RatioOf(font, other, u"xzvwnmrueoacsпниетгрвкмлπκνιστ");
   return ratio > kPlain || (ratio > 0 && ratio < 1 / kPlain) ? ratio : 1;
 }

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <charconv>
+#include <iterator>
 
+#include "base/ascii.h"
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "pdf/core/objects/document.h"
@@ -132,8 +134,32 @@ uint32_t FindCode(const CJXQPDF_Font& font, char32_t character) {
   return character == kNoBreakSpace ? FindCode(font, U' ') : kNoCharCode;
 }
 
+// Returns those that pages have loaded, in the order of the file.
+std::vector<FontPtr> EmbeddedFontsOf(CJXQPDF_Document& document) {
+  std::vector<FontPtr> fonts = document.GetDocPageData().GetLoadedFonts();
+  std::erase_if(fonts, [&](const FontPtr& font) {
+    const CJXQPDF_Dictionary* const dictionary = font->GetFontDict();
+    return !font->IsEmbedded() || !dictionary ||
+           document.GetIndirectObject(dictionary->GetObjNum()) != dictionary;
+  });
+  std::ranges::sort(fonts, {}, [](const FontPtr& font) { return font->GetFontDict()->GetObjNum(); });
+  return fonts;
+}
+
 CJXQ_WideString FamilyOf(const CJXQPDF_Font& font) {
   return StripSubsetPrefix(CJXQ_WideString::FromLocal(font.GetBaseFont()));
+}
+
+// Some faces are drawn anew for each size: "CMR17" is "CMR10" for titles. Returns nothing for other names, of
+// which "F1" and "F2" may be anything.
+std::u16string FaceOfAllSizes(std::u16string_view name) {
+  constexpr size_t kLeastLetters = 3;
+  std::u16string face(name);
+  const size_t digits = std::erase_if(face, [](char16_t unit) { return base::IsAsciiDigit(unit); });
+  const bool is_named = face.size() >= kLeastLetters && std::ranges::all_of(face, [](char16_t unit) {
+                          return base::IsAsciiLetter(unit) || unit == u'-';
+                        });
+  return digits > 0 && is_named ? face : std::u16string();
 }
 
 CJXQ_ByteString AliasOf(std::u16string_view name, FontCharset charset) {
@@ -405,17 +431,37 @@ int CPWL_FontMap::GetFallbackFontIndex(char32_t character) {
   return AddEntry(AddInstalledFont({.name = name, .charset = charset, .must_cover = character}), charset);
 }
 
+std::vector<FontPtr> CPWL_FontMap::GetFontsOfFace(const CJXQPDF_Font& font, bool all_sizes) {
+  const CJXQ_WideString name = font.GetDisplayFontName();
+  const std::u16string face = all_sizes ? FaceOfAllSizes(name) : std::u16string();
+  std::vector<FontPtr> fonts;
+  for (const Entry& entry : entries_) fonts.push_back(entry.font);
+  for (const FontPtr& embedded : EmbeddedFontsOf(document_)) {
+    if (IndexOf(embedded.get()) < 0) fonts.push_back(embedded);
+  }
+  std::erase_if(fonts, [&](const FontPtr& other) {
+    const CJXQ_WideString other_name = other->GetDisplayFontName();
+    const bool has_name =
+        all_sizes ? !face.empty() && FaceOfAllSizes(other_name) == face : other_name == name;
+    return name.empty() || !has_name ||  // many Type 3 fonts have none, and any look
+           other->GetFace().IsBold() != font.GetFace().IsBold() ||
+           other->GetFace().IsItalic() != font.GetFace().IsItalic();
+  });
+  return fonts;
+}
+
 int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
-  const Entry* const present = At(index);
-  if (!present) return -1;
-  const CJXQ_WideString name = present->font->GetDisplayFontName();
-  if (name.empty()) return -1;  // many Type 3 fonts, of any look
-  for (int i = 0; i < GetFontCount(); ++i) {
-    const CJXQPDF_Font& other = *entries_[i].font;
-    const bool is_alike = other.GetDisplayFontName() == name &&
-                          other.GetFace().IsBold() == present->font->GetFace().IsBold() &&
-                          other.GetFace().IsItalic() == present->font->GetFace().IsItalic();
-    if (i != index && is_alike && CoversChar(i, character)) return i;
+  const FontPtr present = GetFontByIndex(index);
+  const CJXQ_WideString name = present ? present->GetDisplayFontName() : CJXQ_WideString();
+  if (name.empty()) return -1;
+  for (const bool all_sizes : {false, true}) {
+    for (const FontPtr& other : GetFontsOfFace(*present, all_sizes)) {
+      if (other == present) continue;
+      const bool was_known = IndexOf(other.get()) >= 0;
+      const int found = AddEntry(other, FontCharset::kDefault);
+      if (CoversChar(found, character)) return found;
+      if (!was_known) entries_.pop_back();
+    }
   }
   const int candidate = FontIndexForCharName(name, character);
   const bool is_same_family = candidate >= 0 && entries_[candidate].font->GetDisplayFontName() == name;

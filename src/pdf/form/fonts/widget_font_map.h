@@ -73,6 +73,10 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   // Returns the one with this "BaseFont" of which all codes have a text; null if there is none.
   pdf::FontPtr FindDocumentFontForText(std::u16string_view name, std::span<const uint32_t> codes);
 
+  // Returns those of the map and of the loaded pages that have the same face, such as other subsets, or, with
+  // `all_sizes`, one that is drawn for another size.
+  std::vector<pdf::FontPtr> GetFontsOfFace(const CJXQPDF_Font& font, bool all_sizes = false);
+
   // ---- Lookalikes ----
 
   // An installed font that has the character and looks like the one at `index`; -1 if there is none.
