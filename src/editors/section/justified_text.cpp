@@ -121,7 +121,9 @@ void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known
   const std::optional<CJXQPVT_Justification> found = FindJustification(lines, right, is_known);
   if (!found) return;
   for (const LineOnPage& line : lines) {
-    line.words->front().props.page_line_width = line.extent.end - line.extent.start;
+    CJXQPVT_WordProps& first = line.words->front().props;
+    first.page_line_width = line.extent.end - line.extent.start;
+    if (line.ends_paragraph) first.style_flags |= pdf::word_style::kEndedParagraph;
     MarkFixedBlanks(line);
   }
   for (CJXQPVT_SecProps& paragraph : paragraphs) {

@@ -49,7 +49,8 @@ bool LooksAlike(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
   return AreOnOneLine(a, b) && IsNear(m.a, n.a) && IsNear(m.b, n.b) && IsNear(m.c, n.c) && IsNear(m.d, n.d) &&
          IsNear(p.font_size, q.font_size) && IsNear(p.stroke_width, q.stroke_width) && IsNear(a.y, b.y) &&
          p.font_index == q.font_index && p.fill_color == q.fill_color && p.horz_scale == q.horz_scale &&
-         p.render_mode == q.render_mode && ((p.style_flags ^ q.style_flags) & ~word_style::kYields) == 0 &&
+         p.render_mode == q.render_mode &&
+         ((p.style_flags ^ q.style_flags) & ~(word_style::kYields | word_style::kEndedParagraph)) == 0 &&
          p.script_kind == q.script_kind && p.char_space == q.char_space && p.extra_space == q.extra_space &&
          (!p.HasStyle(word_style::kHighlight) || p.highlight_color == q.highlight_color);
 }

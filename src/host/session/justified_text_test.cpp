@@ -80,10 +80,10 @@ std::vector<Line> LinesOf(CJXQPDF_Document& document) {
 using host::ScriptedHost;
 
 TEST(JustifiedText, StaysSoWhereWordsChangeAndAsItWasElsewhere) {
-  const std::vector<std::string> herd = {"when the herd had crossed the river and",
-                                         "the dust had settled the drivers began",
-                                         "to count their animals again and found",
-                                         "that three of the smallest ones were", "missing at all now."};
+  std::vector<std::string> herd = {"when the herd had crossed the river and",
+                                   "the dust had settled the drivers began",
+                                   "to count their animals again and found",
+                                   "that three of the smallest ones were", "missing at all now."};
   const auto type = [](std::u16string_view text) { return [text](ScriptedHost& host) { host.Type(text); }; };
   const auto press = [](int key) { return [key](ScriptedHost& host) { host.Press(key); }; };
   const struct {
@@ -92,6 +92,7 @@ TEST(JustifiedText, StaysSoWhereWordsChangeAndAsItWasElsewhere) {
     int letter;  // behind which the caret stands
     std::function<void(ScriptedHost&)> edit;
     std::vector<std::string> changed;  // lines; "<" ends those that nothing stretches
+    const char* last_line = "missing at all now.";
   } cases[] = {
       {"a word",
        1,
@@ -112,9 +113,16 @@ TEST(JustifiedText, StaysSoWhereWordsChangeAndAsItWasElsewhere) {
        18,
        press(pdf::key::kEnter),
        {"that three of the<", "smallest ones were missing at all now.<"}},
+      {"a last line that another follows",
+       4,
+       37,
+       type(u" Nobody cared."),
+       {"missing at all now that they were up.", "Nobody cared.<"},
+       "missing at all now that they were up."},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
+    herd.back() = c.last_line;
     const test::TestDocument document(TypewrittenPage(herd, /*is_justified=*/true));
     const std::vector<Line> before = LinesOf(*document);
     {

@@ -89,6 +89,7 @@ int CTypeset::EndOfPageLine(int begin, float start) const {
   if (std::abs(text_end - width) >= kSameWidth || start + width > PlateWidth() - beside_.right + kSameWidth)
     return 0;
   if (i == count) return i;
+  if (words[begin].props->HasStyle(pdf::word_style::kEndedParagraph)) return 0;
   const bool ends_word =
       width_on_page(i) > 0 || words[i - 1].character == u' ' || section_.IsLineEndHyphen(i - 1);
   return ends_word && !HasRoomFor(i, start + width) ? i : 0;
