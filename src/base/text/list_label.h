@@ -33,4 +33,17 @@ inline bool IsListLabel(std::u16string_view word) {
          std::ranges::all_of(word, is_roman);
 }
 
+// "2.1", "3.2." or "6.3.12", which may as well be an amount or a date.
+constexpr bool IsSectionNumber(std::u16string_view word) {
+  constexpr int kMostDigits = 2;
+  int numbers = 0, digits = 0;
+  for (const char16_t unit : word) {
+    const bool is_digit = unit >= u'0' && unit <= u'9';
+    if (is_digit ? digits == kMostDigits : unit != u'.' || digits == 0) return false;
+    numbers += is_digit && digits == 0;
+    digits = is_digit ? digits + 1 : 0;
+  }
+  return numbers > 1;
+}
+
 }  // namespace base

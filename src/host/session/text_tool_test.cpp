@@ -1230,23 +1230,37 @@ TEST_P(GrowingText, FlowsOnBesideADropCapAndBelowIt) {
 }
 
 TEST_P(GrowingText, FlowsOnBelowTheTextOfItsListItem) {
-  for (const std::string label : {"1.", "\\225", "b\\)"}) {
+  const struct {
+    std::string label;
+    float room = 13;
+  } cases[] = {{"1."}, {"\\225"}, {"b\\)"}, {"6.3.1", 35}};
+  for (const auto& [label, room] : cases) {
     SCOPED_TRACE(label);
     host.reset();
-    Open("BT /F 10 Tf 50 500 Td (" + label +
-         ") Tj 13 0 Td (Once upon a time there was a king who had Kids) Tj 2 -12 Td (and a great wide garden "
-         "full of apple trees) Tj -15 -12 Td (" +
-         label + ") Tj 15 0 Td (Zebu) Tj ET");
-    host->Click(0, {150, 503});
+    const std::string to_text = std::to_string(room) + " 0 Td ";
+    Open("BT /F 10 Tf 50 500 Td (" + label + ") Tj " + to_text +
+         "(Once upon a time there was a king who had Kids) Tj 2 -12 Td (and a great wide garden "
+         "full of apple trees) Tj " +
+         std::to_string(-room - 2) + " -12 Td (" + label + ") Tj " + to_text + "2 0 Td (Zebu) Tj ET");
+    host->Click(0, {137 + room, 503});
     host->Type(u"Q ");
-    EXPECT_NEAR(PlaceOf(u'K').x, 65, 0.5);
+    EXPECT_NEAR(PlaceOf(u'K').x, 52 + room, 0.5);
     EXPECT_NEAR(HeightOf(u'K'), 488, 0.1);
-    EXPECT_NEAR(PlaceOf(u'Z').x, 65, 0.5);
-    host->Click(0, {150, 491});
+    EXPECT_NEAR(PlaceOf(u'Z').x, 52 + room, 0.5);
+    host->Click(0, {137 + room, 491});
     host->Press(pdf::key::kEnter);
     host->Type(u"X");
-    EXPECT_NEAR(PlaceOf(u'X').x, 63, 0.6) << "behind a label, as the text of the item above";
+    EXPECT_NEAR(PlaceOf(u'X').x, 50 + room, 0.6) << "behind a label, as the text of the item above";
   }
+}
+
+TEST_P(GrowingText, WordsFromTheNextLineStandLevelWithTheTextBehindARaisedNumber) {
+  Open(
+      "BT /F 10 Tf 50 500 Td 3 Ts (1.) Tj 0 Ts 20 0 Td (Once upon a time there was a king) Tj 0 -12 Td "
+      "(Kids ran about in his great garden) Tj ET");
+  host->Click(0, {140, 503});
+  for (int i = 0; i < 8; ++i) host->Press(pdf::key::kBackSpace);
+  EXPECT_NEAR(HeightOf(u'K'), 500, 0.1);
 }
 
 // "L" begins the lines below the new item.

@@ -40,7 +40,18 @@ int CTypeset::FindTextBehindLabel() const {
   const auto text = std::find_if_not(label_end, words.end(), is_blank);
   std::u16string label;
   for (auto word = words.begin(); word != label_end; ++word) label += word->character;
-  if (text != words.end() && base::IsListLabel(label)) return static_cast<int>(text - words.begin());
+  // Behind an amount, as in "2.5 litres", there is only a blank.
+  constexpr float kWidestBlank = 0.7f;  // in font sizes
+  const auto has_wide_gap = [&] {
+    float width = 0, size = 0;
+    for (auto word = label_end; word != text; ++word) {
+      width += text_.GetWordWidth(section_, static_cast<int>(word - words.begin()));
+      if (word->props) size = word->props->font_size;
+    }
+    return size > 0 && width > kWidestBlank * size;
+  };
+  if (text != words.end() && (base::IsListLabel(label) || (base::IsSectionNumber(label) && has_wide_gap())))
+    return static_cast<int>(text - words.begin());
   const auto gap = std::ranges::find_if(words, [](const CJXQPVT_WordInfo& word) {
     return word.props && word.props->HasStyle(pdf::word_style::kBeforeColumn);
   });
@@ -343,16 +354,18 @@ void CTypeset::AdjustLineOffsets(int line_index, float growth) {
     before = &word;
   }
 
+  // The number before a text may stand higher, so the nearest word counts.
   for (const int newcomer : newcomers) {
     float offset = 0;
+    int nearest = std::numeric_limits<int>::max();
     for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
       const CJXQPVT_WordInfo& word = section_.words[i];
       const bool is_alike = word.props && word.laid_out.line == line_index &&
                             word.props->script_kind == pdf::ScriptKind::Normal &&
                             std::abs(word.props->font_size - section_.words[newcomer].props->font_size) <= 1;
-      if (!is_alike) continue;
+      if (!is_alike || std::abs(i - newcomer) >= nearest) continue;
       offset = word.BaselineOffset();
-      break;
+      nearest = std::abs(i - newcomer);
     }
     set_offset(section_.words[newcomer], offset);
   }

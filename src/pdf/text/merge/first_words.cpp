@@ -84,7 +84,7 @@ bool pdf::HangsBelowLabel(const TextBoxLine& line, const TextBoxLine& next) {
   if (next.rect.left - line.rect.left < kLeastIndent) return false;
   const LineWord word = FindFirstWord(line);
   return word.next && std::abs(*word.next - next.rect.left) < kSamePlace * line.average_font_size &&
-         base::IsListLabel(word.text);
+         (base::IsListLabel(word.text) || base::IsSectionNumber(word.text));
 }
 
 bool pdf::StartsLikeEntry(const TextBoxLine& line) {
