@@ -110,24 +110,30 @@ void MarkFixedBlanks(const LineOnPage& line) {
   }
 }
 
+// Returns the word with which a line that runs to the left begins.
+size_t FirstReadOf(const std::vector<CJXQPVT_Word>& words) {
+  return CJXQPDF_Text_Layout::GetReadingOrder(TextOf(words), CJXQPDF_Text_Layout::Paragraph::RightToLeft)[0];
+}
+
 }  // namespace
 
-void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known,
+void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known, bool runs_left,
                    std::vector<CJXQPVT_SecProps>& paragraphs) {
-  const auto runs_left = [](const CJXQPVT_Word& word) { return IsRightToLeftChar(word.character); };
-  if (std::ranges::any_of(
-          lines, [&](const LineOnPage& line) { return std::ranges::any_of(*line.words, runs_left); }))
-    return;
-  const std::optional<CJXQPVT_Justification> found = FindJustification(lines, right, is_known);
+  const auto has_leftward = [](const LineOnPage& line) {
+    return std::ranges::any_of(*line.words, IsRightToLeftChar, &CJXQPVT_Word::character);
+  };
+  if (!runs_left && std::ranges::any_of(lines, has_leftward)) return;
+  std::optional<CJXQPVT_Justification> found = FindJustification(lines, right, is_known);
   if (!found) return;
+  found->is_from_right = runs_left;
   for (const LineOnPage& line : lines) {
-    CJXQPVT_WordProps& first = line.words->front().props;
+    CJXQPVT_WordProps& first = (*line.words)[runs_left ? FirstReadOf(*line.words) : 0].props;
     first.page_line_width = line.extent.end - line.extent.start;
     if (line.ends_paragraph) first.style_flags |= pdf::word_style::kEndedParagraph;
     MarkFixedBlanks(line);
   }
   for (CJXQPVT_SecProps& paragraph : paragraphs) {
-    paragraph.alignment = pdf::TextAlignment::JustifySpaces;
+    if (!runs_left) paragraph.alignment = pdf::TextAlignment::JustifySpaces;
     paragraph.on_page = *found;
   }
 }

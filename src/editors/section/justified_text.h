@@ -21,7 +21,10 @@ struct LineOnPage {
 // Looks whether the lines of a block, which reaches to `right`, are justified. If so, its paragraphs stay so
 // when somebody types into them, and lines stay as they are for as long as they have the same words.
 // `is_known` says that they are justified, even if too few lines tell.
-void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known,
+//
+// Lines that run to the left are given mirrored: where they begin on the right counts as their start, and
+// `right` is the left edge, all with the other sign.
+void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known, bool runs_left,
                    std::vector<CJXQPVT_SecProps>& paragraphs);
 
 }  // namespace editors

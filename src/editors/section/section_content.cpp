@@ -484,10 +484,10 @@ float EndOfFreeLines(const CJXQPDF_PageSectionEdit& section) {
          kPageMargin;
 }
 
-// Full lines of a block that counts as centred or set to the right: what is typed there goes on from the
-// left. A centred block without other lines is the head of a column.
-void AlignFullLinesLeft(const std::vector<SetLine>& lines, const LineExtent& plate,
-                        std::vector<CJXQPVT_SecProps>& paragraphs) {
+// Full lines of a block that counts as centred or set to one side: what is typed there goes on from where its
+// text begins. A centred block without other lines is the head of a column.
+void AlignFullLines(const std::vector<SetLine>& lines, const LineExtent& plate, pdf::TextAlignment begin,
+                    std::vector<CJXQPVT_SecProps>& paragraphs) {
   constexpr float kFlush = 1;
   std::vector<bool> is_full(paragraphs.size(), lines.size() > 1);
   for (const SetLine& line : lines)
@@ -497,7 +497,7 @@ void AlignFullLinesLeft(const std::vector<SetLine>& lines, const LineExtent& pla
   };
   if (std::ranges::all_of(is_full, std::identity()) && std::ranges::all_of(paragraphs, is_centred)) return;
   for (size_t i = 0; i < is_full.size(); ++i)
-    if (is_full[i]) paragraphs[i].alignment = pdf::TextAlignment::Left;
+    if (is_full[i]) paragraphs[i].alignment = begin;
 }
 
 bool StartsLeft(const CJXQPVT_SecProps& paragraph) {
@@ -505,11 +505,18 @@ bool StartsLeft(const CJXQPVT_SecProps& paragraph) {
          paragraph.alignment == pdf::TextAlignment::JustifySpaces;
 }
 
-std::vector<editors::LineOnPage> OnPage(std::vector<SetLine>& lines) {
+bool StartsRight(const CJXQPVT_SecProps& paragraph) {
+  return paragraph.alignment == pdf::TextAlignment::Right;
+}
+
+std::vector<editors::LineOnPage> OnPage(std::vector<SetLine>& lines, bool mirrored) {
+  const auto extent_of = [&](const LineExtent& extent) {
+    return mirrored ? LineExtent{-extent.end, -extent.start} : extent;
+  };
   std::vector<editors::LineOnPage> on_page;
   for (size_t i = 0; i < lines.size(); ++i) {
     const bool ends = i + 1 == lines.size() || lines[i + 1].paragraph != lines[i].paragraph;
-    on_page.push_back({&lines[i].words, lines[i].extent, lines[i].Room(), ends});
+    on_page.push_back({&lines[i].words, extent_of(lines[i].extent), extent_of(lines[i].Room()), ends});
   }
   return on_page;
 }
@@ -728,10 +735,17 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   if (has_free_lines) plate.end = std::max(plate.end, EndOfFreeLines(section));
   plate.end += editors::kRoundedPlaces;
   const bool was_justified = content.paragraphs[0].alignment == pdf::TextAlignment::JustifySpaces;
-  if (!stand_alone) AlignFullLinesLeft(lines, plate, content.paragraphs);
-  if (!is_note && !has_free_lines && !has_leader && !section.IsVertical() &&
-      std::ranges::all_of(content.paragraphs, StartsLeft))
-    editors::KeepJustified(OnPage(lines), plate.end, was_justified, content.paragraphs);
+  const bool runs_left = direction == CJXQPDF_Text_Layout::Paragraph::RightToLeft;
+  if (!stand_alone) {
+    AlignFullLines(lines, plate, runs_left ? pdf::TextAlignment::Right : pdf::TextAlignment::Left,
+                   content.paragraphs);
+  }
+  if (!is_note && !has_free_lines && !has_leader && !section.IsVertical()) {
+    if (std::ranges::all_of(content.paragraphs, runs_left ? StartsRight : StartsLeft)) {
+      editors::KeepJustified(OnPage(lines, runs_left), runs_left ? -plate.start : plate.end, was_justified,
+                             runs_left, content.paragraphs);
+    }
+  }
   constexpr int kListsAreMarked = 1;
   AppendLines(section, lines, plate, block.flags == kListsAreMarked && !is_note, content);
   if (!is_note) SetInnerSpacing(lines, content);

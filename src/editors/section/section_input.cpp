@@ -28,14 +28,6 @@ static int RequestedFont(const CJXQPVT_WordProps& props) {
   return props.requested_font_index >= 0 ? props.requested_font_index : props.font_index;
 }
 
-// Greek and Cyrillic share signs and numbers with Latin.
-static bool HasForeignCharset(CPWL_FontMap& fonts, int font) {
-  using enum pdf::FontCharset;
-  constexpr pdf::FontCharset kShared[] = {kAnsi,       kDefault, kSymbol,   kGreek,       kTurkish,
-                                          kVietnamese, kBaltic,  kCyrillic, kEastEuropean};
-  return std::ranges::find(kShared, fonts.GetFontCharset(font)) == std::end(kShared);
-}
-
 bool Section::AcceptsText() const {
   return fonts_ && (!HasFlag(section_flag::kBoxSelected) || edit_.IsSelected());
 }
@@ -105,7 +97,7 @@ Section::Words Section::WordsLike(std::u16string_view text, CJXQPVT_WordProps& p
   return editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
     // Signs keep to foreign words. All else is shown by another font only as far as it must be.
     const bool is_in_foreign_word = base::MajorClassOf(character) != base::MajorClass::Letter &&
-                                    HasForeignCharset(*fonts_, props.font_index);
+                                    editors::IsForForeignWords(*fonts_, props.font_index);
     const bool returns = !is_in_foreign_word && fonts_->CoversChar(requested, character);
     if (returns) props.requested_font_index = -1;
     chosen.font_index = props.font_index;

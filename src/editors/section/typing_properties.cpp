@@ -131,18 +131,27 @@ int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred) {
   return fonts.CoversChar(any, character) ? any : -1;
 }
 
-// Some subsets have no letter that could be measured.
-static float LetterSize(CPWL_FontMap& fonts, const CJXQPDF_Font& font, const CJXQPDF_Font& other) {
-  for (const pdf::FontPtr& subset : fonts.GetFontsOfFace(font)) {
-    if (const float size = pdf::LetterSizeAgainst(*subset, other); size != 1) return size;
-  }
-  return 1;
+bool IsForForeignWords(CPWL_FontMap& fonts, int font) {
+  using enum pdf::FontCharset;
+  constexpr pdf::FontCharset kShared[] = {kAnsi,       kDefault, kSymbol,   kGreek,       kTurkish,
+                                          kVietnamese, kBaltic,  kCyrillic, kEastEuropean};
+  return std::ranges::find(kShared, fonts.GetFontCharset(font)) == std::end(kShared);
 }
 
 void TakeFont(CPWL_FontMap& fonts, int font, CJXQPVT_WordProps& props) {
   const pdf::FontPtr before = fonts.GetFontByIndex(props.font_index), after = fonts.GetFontByIndex(font);
+  // Latin letters are measured, which tell little about those of other scripts.
+  const bool is_foreign = IsForForeignWords(fonts, props.font_index) || IsForForeignWords(fonts, font);
+  const auto size_against = [&](const CJXQPDF_Font& measured, const CJXQPDF_Font& other) {
+    for (const pdf::FontPtr& subset : fonts.GetFontsOfFace(measured)) {  // some have no such letter
+      const float size =
+          pdf::LetterSizeAgainst(*subset, other, is_foreign ? pdf::kPlainlyLarger : pdf::kVisiblyLarger);
+      if (size != 1) return size;
+    }
+    return 1.0f;
+  };
   if (before && after && before != after)
-    props.font_size *= LetterSize(fonts, *before, *after) / LetterSize(fonts, *after, *before);
+    props.font_size *= size_against(*before, *after) / size_against(*after, *before);
   props.font_index = font;
 }
 

@@ -18,6 +18,16 @@ namespace {
 constexpr float kLetter = 6, kLeft = 50, kTop = 500, kLeading = 12;  // all letters are as wide
 constexpr size_t kFullLine = 40;                                     // letters
 
+std::string PageWith(const std::string& content, const std::string& encoding) {
+  std::string widths;
+  for (int code = 32; code < 127; ++code) widths += "600 ";
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding" + encoding +
+                                   "/FirstChar 32/LastChar 126/Widths[" + widths + "]>>");
+  pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  return pdf.Build();
+}
+
 std::string TypewrittenPage(const std::vector<std::string>& lines, bool is_justified,
                             const std::string& more = "") {
   std::string content = "BT /F 10 Tf 12 TL 50 500 Td ";
@@ -27,15 +37,23 @@ std::string TypewrittenPage(const std::vector<std::string>& lines, bool is_justi
     const float added = is_full ? room / static_cast<float>(std::ranges::count(line, ' ')) : 0;
     content += std::to_string(added) + " Tw (" + line + ") Tj T* ";
   }
-  std::string widths;
-  for (int code = 32; code < 127; ++code) widths += "600 ";
-  test::PdfBuilder pdf;
-  const std::string font = pdf.Add(
-      "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/FirstChar 32/LastChar "
-      "126/Widths[" +
-      widths + "]>>");
-  pdf.AddPage(content + more + "ET", "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
-  return pdf.Build();
+  return PageWith(content + more + "ET", "/WinAnsiEncoding");
+}
+
+// Small letters are Hebrew.
+std::string HebrewPage(const std::vector<std::string>& lines) {
+  std::string content = "BT /F 10 Tf ", letters;
+  float y = kTop;
+  for (const std::string& line : lines) {
+    const bool is_last = &line == &lines.back();
+    const float room = static_cast<float>(kFullLine - line.size()) * kLetter;
+    const float added = is_last ? 0 : room / static_cast<float>(std::ranges::count(line, ' '));
+    content += std::to_string(added) + " Tw 1 0 0 1 " + std::to_string(kLeft + (is_last ? room : 0)) + ' ' +
+               std::to_string(y) + " Tm (" + std::string(line.rbegin(), line.rend()) + ") Tj ";
+    y -= kLeading;
+  }
+  for (int i = 0; i < 26; ++i) letters += "/afii" + std::to_string(57664 + i);
+  return PageWith(content + "ET", "<</BaseEncoding/WinAnsiEncoding/Differences[97" + letters + "]>>");
 }
 
 struct Line {
@@ -153,6 +171,31 @@ TEST(JustifiedText, StaysSoWhereWordsChangeAndAsItWasElsewhere) {
         EXPECT_NEAR(after[i].widest_blank, kLetter, 0.1);
       }
     }
+  }
+}
+
+TEST(JustifiedText, HasStraightEdgesAlsoWhereItRunsToTheLeft) {
+  const test::TestDocument document(
+      HebrewPage({"when the herd had crossed the river and", "the dust had settled the drivers began",
+                  "to count their animals again and found", "that three of the smallest ones were",
+                  "missing at all now"}));
+  const std::vector<Line> before = LinesOf(*document);
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {kLeft + 19 * kLetter, kTop - kLeading + 3});
+    host.Type(u"\u05D0\u05D1\u05D2");
+    host.Commit();
+    host.ClosePage(0);
+  }
+  const std::vector<Line> after = LinesOf(*document);
+  ASSERT_EQ(after.size(), before.size());
+  EXPECT_EQ(after[0].places, before[0].places);
+  EXPECT_NE(after[1].text, before[1].text);
+  for (const Line& line : after) {
+    SCOPED_TRACE(line.text);
+    EXPECT_NEAR(line.end, before[0].end, 0.1);
+    EXPECT_TRUE(&line == &after.back() || std::abs(line.places[0] - kLeft) < 0.1f);
   }
 }
 

@@ -137,6 +137,7 @@ void CJXQ_Edit::TakeJoiningFont(const Range& range) {
     std::vector<Place> places;
     std::u16string text;
     int font_index = -1;
+    float font_size = 0;  // of its largest letter
     bool has_one_font = true;
   };
   std::vector<ArabicWord> words;
@@ -154,6 +155,7 @@ void CJXQ_Edit::TakeJoiningFont(const Range& range) {
     ArabicWord& word = words.back();
     word.places.push_back(it.GetAt());
     word.text += letter->character;
+    word.font_size = std::max(word.font_size, letter->font_size);
     word.has_one_font = word.has_one_font && letter->font_index == word.font_index;
   }
   for (const ArabicWord& word : words) {
@@ -165,6 +167,7 @@ void CJXQ_Edit::TakeJoiningFont(const Range& range) {
       std::optional<CJXQPVT_Word> letter = it.GetWord();
       if (!letter) continue;
       letter->font_index = letter->props.font_index = font;
+      letter->font_size = letter->props.font_size = word.font_size;
       letter->props.char_code = fonts->GetCharCodeInFont(font, letter->character);
       letter->props.page_glyph = 0;
       it.SetWord(*letter);

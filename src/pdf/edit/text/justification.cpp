@@ -67,12 +67,17 @@ bool CTypeset::WasJustified() const {
   return SecProps() && SecProps()->on_page.blank_width > 0 && !section_.line_props.empty();
 }
 
+bool CTypeset::FillsLines() const {
+  const bool is_from_right = SecProps() && SecProps()->on_page.is_from_right;
+  return Alignment() == (is_from_right ? TextAlignment::Right : TextAlignment::JustifySpaces);
+}
+
 int CTypeset::EndOfPageLine(int begin, float start) const {
   constexpr float kSameWidth = 0.05f;
   const std::vector<CJXQPVT_WordInfo>& words = section_.words;
   const auto width_on_page = [&](int i) { return words[i].props ? words[i].props->page_line_width : 0; };
   const float width = width_on_page(begin);
-  if (!WasJustified() || Alignment() != TextAlignment::JustifySpaces || width <= 0) return 0;
+  if (!WasJustified() || !FillsLines() || width <= 0) return 0;
   const int count = section_.WordCount();
   float pen = 0, text_end = 0;
   int i = begin;
@@ -123,8 +128,7 @@ float CTypeset::LetterSizeBefore(int index) const {
 float CTypeset::LeastWidth(int index) const {
   if (!IsElastic(index)) return text_.GetWordWidth(section_, index, /*with_justification=*/false);
   const CJXQPVT_Justification& on_page = SecProps()->on_page;
-  const bool is_justified = Alignment() == TextAlignment::JustifySpaces;
-  return LetterSizeBefore(index) * (is_justified ? on_page.least_blank_width : on_page.blank_width);
+  return LetterSizeBefore(index) * (FillsLines() ? on_page.least_blank_width : on_page.blank_width);
 }
 
 float CTypeset::FitBlanks(int line_index, bool is_last) {
@@ -145,7 +149,7 @@ float CTypeset::FitBlanks(int line_index, bool is_last) {
   }
   if (gaps.empty()) return end;
   float blank = std::max((LineRoom() - end) / sizes, on_page.least_blank_width);
-  const bool stretches = Alignment() == TextAlignment::JustifySpaces && !is_last && blank <= kWidestBlank;
+  const bool stretches = FillsLines() && !is_last && blank <= kWidestBlank;
   if (!stretches) blank = std::min(blank, on_page.blank_width);
   for (const int i : gaps) {
     const float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);

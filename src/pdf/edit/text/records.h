@@ -122,6 +122,8 @@ struct CJXQPVT_Justification {
   float blank_width = 0;        // where nothing stretches it, in font sizes; 0: it was not justified
   float least_blank_width = 0;  // the same, where the line is full
   float right_indent = 0;       // of most lines; some reach beyond them, as with a hyphen
+  // Its lines begin on the right, where the text is aligned: the last one, too. The indent is on the left.
+  bool is_from_right = false;
 
   bool operator==(const CJXQPVT_Justification&) const = default;
 };

@@ -64,6 +64,7 @@ class CTypeset {
 
   // ---- Text that a page had justified ----
   bool WasJustified() const;
+  bool FillsLines() const;  // all but the last one of the paragraph
   // Returns the end of the line that begins with the word if it is as the page had it; else 0.
   int EndOfPageLine(int begin, float start) const;
   bool HasRoomFor(int word, float line_end) const;

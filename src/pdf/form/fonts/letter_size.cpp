@@ -44,11 +44,10 @@ float RatioOf(const CJXQPDF_Font& font, const CJXQPDF_Font& other, std::u16strin
 
 }  // namespace
 
-float pdf::LetterSizeAgainst(const CJXQPDF_Font& font, const CJXQPDF_Font& other) {
-  constexpr float kPlain = 1.06f;
+float pdf::LetterSizeAgainst(const CJXQPDF_Font& font, const CJXQPDF_Font& other, float difference) {
   const bool is_measured = font.HasFontFile() && !font.UsesGlyphIdCodes() && other.UsesGlyphIdCodes();
   if (!is_measured || font.AsType3Font()) return 1;
   float ratio = RatioOf(font, other, u"HEITLBDFMNPRAKUVWXYZПНИЕТГРВКМЛΠΓΛΣΔ");
   if (ratio == 0) ratio = RatioOf(font, other, u"xzvwnmrueoacsпниетгрвкмлπκνιστ");
-  return ratio > kPlain || (ratio > 0 && ratio < 1 / kPlain) ? ratio : 1;
+  return ratio > difference || (ratio > 0 && ratio < 1 / difference) ? ratio : 1;
 }
