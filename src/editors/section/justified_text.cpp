@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "base/text/unicode_classes.h"
 #include "editors/section/word_runs.h"
@@ -115,6 +116,16 @@ size_t FirstReadOf(const std::vector<CJXQPVT_Word>& words) {
   return CJXQPDF_Text_Layout::GetReadingOrder(TextOf(words), CJXQPDF_Text_Layout::Paragraph::RightToLeft)[0];
 }
 
+// The room between two words belongs to their blank. Where lines run to the left it may follow the letter
+// before that, which could come to stand at the edge.
+void GiveRoomToBlanks(std::vector<CJXQPVT_Word>& words) {
+  for (size_t i = 0; i + 1 < words.size(); ++i) {
+    float& room = words[i].props.extra_advance;
+    if (words[i].character == u' ' || words[i + 1].character != u' ' || room <= 0) continue;
+    words[i + 1].props.extra_advance += std::exchange(room, 0.0f);
+  }
+}
+
 }  // namespace
 
 void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known, bool runs_left,
@@ -131,6 +142,7 @@ void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known
     first.page_line_width = line.extent.end - line.extent.start;
     if (line.ends_paragraph) first.style_flags |= pdf::word_style::kEndedParagraph;
     MarkFixedBlanks(line);
+    if (runs_left) GiveRoomToBlanks(*line.words);
   }
   for (CJXQPVT_SecProps& paragraph : paragraphs) {
     if (!runs_left) paragraph.alignment = pdf::TextAlignment::JustifySpaces;
