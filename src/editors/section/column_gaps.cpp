@@ -15,38 +15,48 @@ using Words = std::vector<CJXQPVT_Word>;
 constexpr float kWide = 3, kNarrow = 1;
 constexpr float kSameColumn = 0.5f;
 
-WideGap FindWideGap(Words& line, float width) {
+bool IsBlank(const CJXQPVT_Word& word) { return word.character == u' '; }
+
+// All of a line, from left to right.
+std::vector<WideGap> FindGaps(Words& line, float width) {
   const auto are_letters = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
     return base::MajorClassOf(a.code_point) == base::MajorClass::Letter &&
            base::MajorClassOf(b.code_point) == base::MajorClass::Letter;
   };
   if (RunsToTheLeft(line)) return {};
-  for (size_t i = line.size(); i-- > 2;) {
-    CJXQPVT_Word& gap = line[i - 1];
-    if (gap.character != u' ' || line[i - 2].character == u' ' || line[i].character == u' ' ||
-        line[i].x - gap.x <= width * line[i].font_size)
-      continue;
-    // The bullets and numbers of lists are no text.
-    const auto text_end = line.begin() + static_cast<std::ptrdiff_t>(i) - 1;
-    if (std::adjacent_find(line.begin(), text_end, are_letters) == text_end) return {};
-    const auto end = std::find_if(line.rbegin(), line.rend(),
-                                  [](const CJXQPVT_Word& word) { return word.character != u' '; });
-    return {&gap, {line[i].x, end->x + end->width}};
+  std::vector<WideGap> gaps;
+  // The bullets and numbers of lists are no text.
+  const auto text = std::adjacent_find(line.begin(), line.end(), are_letters);
+  for (auto blank = std::find_if(text, line.end(), IsBlank); blank != line.end();) {
+    const auto next = std::find_if_not(blank, line.end(), IsBlank);
+    if (next == line.end()) break;
+    const auto next_blank = std::find_if(next, line.end(), IsBlank);
+    if (next->x - blank->x > width * next->font_size) {
+      gaps.push_back({&*std::prev(next), {next->x, 0}});
+    }
+    if (!gaps.empty()) gaps.back().behind.end = std::prev(next_blank)->x + std::prev(next_blank)->width;
+    blank = next_blank;
   }
-  return {};
+  return gaps;
+}
+
+WideGap FindWideGap(Words& line, float width) {
+  const std::vector<WideGap> gaps = FindGaps(line, width);
+  return gaps.empty() ? WideGap() : gaps.back();
 }
 
 bool HoldsAmount(const WideGap& gap, const Words& line) {
-  return std::any_of(line.begin() + (gap.blank - line.data()), line.end(), [](const CJXQPVT_Word& word) {
-    return word.character >= u'0' && word.character <= u'9';
+  return std::any_of(line.begin() + (gap.blank - line.data()), line.end(), [&](const CJXQPVT_Word& word) {
+    return word.character >= u'0' && word.character <= u'9' && word.x < gap.behind.end;
   });
 }
 
 // Whether the texts behind the gaps begin at one place, rather than end there. A line by itself is told by
-// those around it.
+// those around it; if they say nothing, several blanks lead to where a text begins.
 bool IsBeforeColumn(const WideGap& gap, const Words& line, std::span<const WideGap> all,
                     std::span<const CJXQ_FloatRect> texts_around) {
   constexpr float kSameInk = 1;
+  const bool has_several_blanks = IsBlank(*std::prev(gap.blank));
   int begin = 0, end = 0;
   for (const WideGap& other : all) {
     if (!other.blank || other.blank == gap.blank) continue;
@@ -55,13 +65,15 @@ bool IsBeforeColumn(const WideGap& gap, const Words& line, std::span<const WideG
   }
   if (begin == end) {
     for (const CJXQ_FloatRect& text : texts_around) {
+      // Typewritten lines may just be as long.
+      if (has_several_blanks && text.left < gap.blank->x) continue;
       const bool begins = std::abs(text.left - gap.behind.start) < kSameInk;
       const bool ends = std::abs(text.right - gap.behind.end) < kSameInk;
       begin += begins && !ends;
       end += ends && !begins;
     }
   }
-  return begin != end ? begin > end : !HoldsAmount(gap, line);
+  return begin != end ? begin > end : has_several_blanks || !HoldsAmount(gap, line);
 }
 
 float EndOf(const Words& line) {
@@ -88,29 +100,32 @@ bool IsBeforeMargin(const WideGap& gap, std::span<Words* const> lines, const Wor
 
 }  // namespace
 
-std::vector<WideGap> FindWideGaps(std::span<Words* const> lines,
-                                  base::FunctionRef<std::vector<CJXQ_FloatRect>()> find_texts_around) {
+std::vector<std::vector<WideGap>> FindWideGaps(
+    std::span<Words* const> lines, base::FunctionRef<std::vector<CJXQ_FloatRect>()> find_texts_around) {
   constexpr int kFewestBelow = 2;
-  std::vector<WideGap> gaps;
-  if (std::ranges::none_of(lines, [](Words* line) { return FindWideGap(*line, kNarrow).blank; })) {
-    gaps.resize(lines.size());
-    return gaps;
-  }
+  std::vector<std::vector<WideGap>> gaps(lines.size());
+  if (std::ranges::none_of(lines, [](Words* line) { return FindWideGap(*line, kNarrow).blank; })) return gaps;
   const std::vector<CJXQ_FloatRect> texts_around = find_texts_around();
-  for (Words* const line : lines) gaps.push_back(FindWideGap(*line, kWide));
-  const std::vector<WideGap> wide = gaps;
-  for (size_t i = 0; i < gaps.size(); ++i) {
-    if (gaps[i].blank) continue;
-    const WideGap narrow = FindWideGap(*lines[i], kNarrow);
-    const auto is_below = [&](const WideGap& other) {
-      return other.blank && std::abs(other.behind.start - narrow.behind.start) < kSameColumn;
-    };
-    if (narrow.blank && (std::ranges::count_if(wide, is_below) >= kFewestBelow ||
-                         IsBeforeMargin(narrow, lines, *lines[i], texts_around)))
-      gaps[i] = narrow;
+  std::vector<WideGap> wide;
+  for (Words* const line : lines) wide.push_back(FindWideGap(*line, kWide));
+  std::vector<WideGap> all;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    // Beside a wide gap, narrower ones part columns, too.
+    if (wide[i].blank) {
+      gaps[i] = FindGaps(*lines[i], kNarrow);
+    } else {
+      const WideGap narrow = FindWideGap(*lines[i], kNarrow);
+      const auto is_below = [&](const WideGap& other) {
+        return other.blank && std::abs(other.behind.start - narrow.behind.start) < kSameColumn;
+      };
+      if (narrow.blank && (std::ranges::count_if(wide, is_below) >= kFewestBelow ||
+                           IsBeforeMargin(narrow, lines, *lines[i], texts_around)))
+        gaps[i] = {narrow};
+    }
+    all.insert(all.end(), gaps[i].begin(), gaps[i].end());
   }
-  for (size_t i = 0; i < gaps.size(); ++i) {
-    if (gaps[i].blank) gaps[i].is_before_column = IsBeforeColumn(gaps[i], *lines[i], gaps, texts_around);
+  for (size_t i = 0; i < lines.size(); ++i) {
+    for (WideGap& gap : gaps[i]) gap.is_before_column = IsBeforeColumn(gap, *lines[i], all, texts_around);
   }
   return gaps;
 }

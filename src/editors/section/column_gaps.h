@@ -11,17 +11,20 @@
 
 namespace editors {
 
-// The blank of a line that parts it from an amount far to the right, or from the next column.
+// The blank of a line that parts it from an amount far to the right, or from the next column. Of several
+// blanks it is the last.
 struct WideGap {
   CJXQPVT_Word* blank = nullptr;  // null: none
-  LineExtent behind = {};         // the text there
+  LineExtent behind = {};         // the text there, up to the next gap
   // What is there keeps its beginning while the line changes, rather than its end.
   bool is_before_column = false;
 };
 
-// Returns one for each line. `find_texts_around` returns the boxes of other texts on the page, in the axes of
-// the lines. It is called only when a line may have a gap: most texts are cells and paragraphs without any.
-std::vector<WideGap> FindWideGaps(std::span<std::vector<CJXQPVT_Word>* const> lines,
-                                  base::FunctionRef<std::vector<CJXQ_FloatRect>()> find_texts_around);
+// Returns those of each line, from left to right. `find_texts_around` returns the boxes of other texts on the
+// page, in the axes of the lines. It is called only when a line may have a gap: most texts are cells and
+// paragraphs without any.
+std::vector<std::vector<WideGap>> FindWideGaps(
+    std::span<std::vector<CJXQPVT_Word>* const> lines,
+    base::FunctionRef<std::vector<CJXQ_FloatRect>()> find_texts_around);
 
 }  // namespace editors

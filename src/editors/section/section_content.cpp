@@ -667,7 +667,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   if (!is_note && !section.IsVertical()) editors::AlignByPage(block, *page, to_upright);
   const float least_distance = pdf::LeastLineDistance(block);
   std::vector<pdf::RoomForPicture> pictures;
-  std::vector<editors::WideGap> gaps(assembled.size());
+  std::vector<std::vector<editors::WideGap>> gaps(assembled.size());
   std::vector<bool> are_lone(assembled.size());
   if (!is_note && !section.IsVertical()) {
     pictures = editors::FindRoomForPictures(block, *page, to_upright);
@@ -688,10 +688,11 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   for (size_t i = 0; i < block.lines.size(); ++i) {
     Words& words = assembled[i].words;
     if (words.empty()) continue;
-    CJXQPVT_Word* gap = gaps[i].blank;
-    const bool leads = gap || (!is_note && MarkLeader(words));
-    if (leads && !gap) gap = FindGapBeforeLeader(words);
-    const bool is_before_column = gaps[i].is_before_column;
+    const bool leads = !gaps[i].empty() || (!is_note && MarkLeader(words));
+    if (leads && gaps[i].empty()) {
+      if (CJXQPVT_Word* const gap = FindGapBeforeLeader(words)) gaps[i].push_back({gap});
+    }
+    const bool is_before_column = !gaps[i].empty() && gaps[i].back().is_before_column;
     has_leader |= leads && !is_before_column;
     are_rows &= is_before_column;
     const bool ends = is_note ? joints[i].breaks > 0
@@ -712,9 +713,10 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     }
     const LineBox box = MeasureLine(section, words);
     const LineExtent extent = FixPlaces(section.GetEdit().GetVariableText(), box, direction, words);
-    if (gap) {
-      gap->props.page_line_width = (is_before_column ? gaps[i].behind.start : extent.end) - extent.start;
-      if (is_before_column) gap->props.style_flags |= pdf::word_style::kBeforeColumn;
+    for (const editors::WideGap& gap : gaps[i]) {
+      const float end = &gap == &gaps[i].back() ? extent.end : gap.behind.end;
+      gap.blank->props.page_line_width = (gap.is_before_column ? gap.behind.start : end) - extent.start;
+      if (gap.is_before_column) gap.blank->props.style_flags |= pdf::word_style::kBeforeColumn;
     }
     editors::MirrorRtlRuns(words, direction);
     if (is_note) ReadAs(joints[i].line, words);

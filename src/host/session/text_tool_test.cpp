@@ -1171,6 +1171,50 @@ TEST_P(GrowingLine, LeavesWhatStandsFarBehindItWhereItWas) {
   }
 }
 
+TEST_P(GrowingText, TheOthersOfItsRowStayInTheirColumns) {
+  const struct {
+    const char* what;
+    std::string line;
+    char16_t changed;
+    std::u16string typed, stay;
+    float moves = 0;  // the changed text
+  } cases[] = {
+      {"numbers", "[(Hay) -4000 (12) -2000 (3Q4) -2000 (56) -2000 (78)] TJ", u'Q', u"9", u"H15678", -5.56f},
+      {"with a label that grows", "[(Hay) -4000 (12) -2000 (34) -2000 (56)] TJ", u'y', u" bales", u"H123456"},
+      {"parted by blanks", "(Name                    Date              9 Quarters) Tj", u'm', u"mmm",
+       u"ND9Q"},
+      {"where room is missing, the text before moves back", "[(Hay) -4000 (12) -2000 (3Q4) -2000 (56)] TJ",
+       u'Q', u"999999999", u"H56", -35},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td " + c.line + " ET");
+    std::vector<CJXQ_PointF> before;
+    for (const char16_t letter : c.stay) before.push_back(PlaceOf(letter));
+    const CJXQ_PointF changed = PlaceOf(c.changed);
+    host->Click(0, {changed.x + 7.5f, 503});
+    host->Type(c.typed);
+    for (size_t i = 0; i < c.stay.size(); ++i) {
+      EXPECT_NEAR(PlaceOf(c.stay[i]).x, before[i].x, 0.1) << i;
+      EXPECT_NEAR(HeightOf(c.stay[i]), 500, 0.1) << i;
+    }
+    EXPECT_NEAR(PlaceOf(c.changed).x - changed.x, c.moves, 0.5);
+  }
+}
+
+TEST_P(GrowingText, AnAmountWithoutRoomTakesAWordAlong) {
+  Open("BT /F 10 Tf 50 500 Td [(Rent of Zoo) -9000 (8 EUR)] TJ ET");
+  const float column = PlaceOf(u'8').x;
+  host->Click(0, {50.5f, 503});
+  host->Type(u"Old and new and very old ");
+  EXPECT_NEAR(HeightOf(u'R'), 500, 0.1);
+  EXPECT_LT(HeightOf(u'Z'), 490);
+  EXPECT_NEAR(HeightOf(u'8'), HeightOf(u'Z'), 0.1);
+  EXPECT_NEAR(HeightOf(u'U'), HeightOf(u'Z'), 0.1);
+  EXPECT_NEAR(PlaceOf(u'8').x, column, 0.1);
+}
+
 TEST_P(GrowingText, PointsStayAtTheMarginBehindANarrowGap) {
   Open(
       "BT /F 10 Tf 50 500 Td (Zebus graze on the hills. Answer in full.) Tj 0 -12 Td "

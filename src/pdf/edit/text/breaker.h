@@ -23,7 +23,8 @@ struct CTypeset::Breaker {
     opened = false;
   }
 
-  void Look(const CSection& section, int index) {
+  // What `stays` with the words before it takes the last of them along to the next line.
+  void Look(const CSection& section, int index, bool stays) {
     const char32_t current = section.CodePointAt(index);
     if (opened) {
       opened = current == u' ' || current == u'\u3000' || IsOpeningPunctuation(current);
@@ -34,6 +35,7 @@ struct CTypeset::Breaker {
     if (section.IsLineEndHyphen(before)) return;
     const bool is_word_start = index > 0 && section.words[index].may_start_line &&
                                CanBreakBetween(section.CodePointAt(before), current);
+    if (stays && opportunity > line_begin) return;
     if (breaks_anywhere || is_word_start) {
       opportunity = index;
       text_end_there = text_end;
@@ -49,7 +51,7 @@ struct CTypeset::Breaker {
 
 template <class Rules>
 int CTypeset::BreakLines(const Rules& rules) const {
-  const int count = section_.WordCount();
+  const int count = section_.WordCount(), amount = FindAmount();
   int line = 0;
   Breaker breaker;
   breaker.StartLine(0, rules.StartOf(0));
@@ -77,7 +79,7 @@ int CTypeset::BreakLines(const Rules& rules) const {
       continue;
     }
     if (wraps) {
-      breaker.Look(section_, i);
+      breaker.Look(section_, i, /*stays=*/i >= amount && breaker.line_begin < amount);
       breaker.breaks_anywhere = breaker.breaks_anywhere || IsCharMissing(i);
     }
     const bool fits = !wraps || !rules.IsTooWide(end, room);

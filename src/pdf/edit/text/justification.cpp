@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
+#include <ranges>
+#include <vector>
 
 #include "pdf/edit/text/typesetting.h"
 
@@ -126,7 +127,7 @@ float CTypeset::LetterSizeBefore(int index) const {
 
 // For finding out how many words fit into a line.
 float CTypeset::LeastWidth(int index) const {
-  if (!IsElastic(index)) return text_.GetWordWidth(section_, index, /*with_justification=*/false);
+  if (!IsElastic(index)) return text_.GetWordWidth(section_, index);
   const CJXQPVT_Justification& on_page = SecProps()->on_page;
   return LetterSizeBefore(index) * (FillsLines() ? on_page.least_blank_width : on_page.blank_width);
 }
@@ -165,45 +166,114 @@ bool CTypeset::IsGap(int index) const {
   return !WasJustified() && word.character == u' ' && word.props && word.props->page_line_width > 0;
 }
 
-void CTypeset::WidenGap(int index, float added) {
-  CJXQPVT_WordProps props = *section_.words[index].props;
-  props.extra_advance += added;
-  section_.words[index].props = text_.Share(props);
+// Where blanks lead to a gap, they are part of it. Returns the gap if they begin there, else -1.
+int CTypeset::GapBehindBlanks(int first) const {
+  if (first > 0 && section_.words[first - 1].character == u' ') return -1;
+  int last = first;
+  while (last < section_.WordCount() && section_.words[last].character == u' ') ++last;
+  return last > first && IsGap(last - 1) ? last - 1 : -1;
+}
+
+// The last blank gets what the others leave, which are as wide as in any text.
+void CTypeset::SetGapWidth(int first, int gap, float width) {
+  const float most = width / static_cast<float>(gap - first + 1);
+  for (int i = first; i < gap; ++i) {
+    const float page_width = text_.GetWordWidth(section_, i, /*with_justification=*/false);
+    const float usual_width = page_width - section_.words[i].props->extra_advance;
+    SetJustifySpace(i, std::min(usual_width, most) - page_width);
+    width -= std::min(usual_width, most);
+  }
+  CJXQPVT_WordProps props = *section_.words[gap].props;
+  props.extra_advance += width - text_.GetWordWidth(section_, gap, /*with_justification=*/false);
+  section_.words[gap].props = text_.Share(props);
+}
+
+int CTypeset::FindLastGap() const {
+  int last = section_.WordCount() - 1;
+  while (last >= 0 && !IsGap(last)) --last;
+  return last;
+}
+
+int CTypeset::FindAmount() const {
+  constexpr int kLongest = 12;  // with its currency
+  const int count = section_.WordCount(), gap = FindLastGap();
+  const bool is_amount = gap >= 0 && count - gap - 1 <= kLongest &&
+                         !section_.words[gap].props->HasStyle(pdf::word_style::kBeforeColumn);
+  return is_amount ? gap + 1 : count;
+}
+
+static float LeastGap(const CJXQPVT_WordProps& gap) {
+  constexpr float kLeast = 0.5f;  // in font sizes
+  return kLeast * gap.font_size;
 }
 
 // Before the text falls into lines, so that amounts stay in theirs while there is room. Columns keep their
-// place.
+// place, unless an amount follows.
 void CTypeset::CloseGaps() {
-  constexpr float kLeastGap = 0.5f;  // in font sizes
+  const int last_gap = FindLastGap();
+  if (last_gap < 0) return;
+  const bool ends_with_column = section_.words[last_gap].props->HasStyle(pdf::word_style::kBeforeColumn);
   float pen = 0;
-  for (int i = 0; i < section_.WordCount(); ++i) {
-    float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);
-    if (IsGap(i)) {
-      const CJXQPVT_WordProps& props = *section_.words[i].props;
-      const float column = props.HasStyle(pdf::word_style::kBeforeColumn) ? props.page_line_width - pen : 0;
-      const float gap = std::max(kLeastGap * props.font_size, column);
-      WidenGap(i, gap - std::exchange(width, gap));
+  for (int i = 0; i <= last_gap; ++i) {
+    const int gap = GapBehindBlanks(i);
+    if (gap < 0) {
+      pen += text_.GetWordWidth(section_, i);
+      continue;
     }
+    const CJXQPVT_WordProps& props = *section_.words[gap].props;
+    const bool is_column = ends_with_column && props.HasStyle(pdf::word_style::kBeforeColumn);
+    const float column = is_column ? props.page_line_width - pen : 0;
+    const float width = std::max(LeastGap(props), column);
+    SetGapWidth(i, gap, width);
     pen += width;
+    i = gap;
   }
 }
 
-// Brings amounts to where their lines ended on the page, and columns to where they began.
+// Brings amounts to where they ended on the page, and columns to where they began. A text that has outgrown
+// its gap moves the next ones on as far as it must, and where the line ends, those before it back.
 void CTypeset::OpenGaps() {
+  if (FindLastGap() < 0) return;
+  struct Cell {
+    int first_blank, gap;
+    float width = 0, begin = 0;
+  };
   const float start = section_.line_props.empty() ? 0 : section_.line_props[0].indent;
   for (CJXQPVT_LineInfo& line : section_.lines) {
-    int gap = section_.TextEndOf(line);
-    while (gap >= line.begin_word && !IsGap(gap)) --gap;
-    if (gap < line.begin_word) continue;
-    const CJXQPVT_WordProps& props = *section_.words[gap].props;
-    float end = line.width;
-    if (props.HasStyle(pdf::word_style::kBeforeColumn)) {
-      for (int i = gap + 1; i <= section_.TextEndOf(line); ++i)
-        end -= text_.GetWordWidth(section_, i, /*with_justification=*/false);
+    std::vector<Cell> cells;
+    float pen = line.width;
+    for (int i = line.begin_word; i <= section_.TextEndOf(line); ++i) {
+      const float width = text_.GetWordWidth(section_, i);
+      pen -= width;
+      if (const int gap = GapBehindBlanks(i); gap >= 0) {
+        cells.push_back({i, gap});
+      } else if (!cells.empty() && i > cells.back().gap) {
+        cells.back().width += width;
+      }
     }
-    const float added = std::max(start + props.page_line_width - end, 0.0f);
-    WidenGap(gap, added);
-    line.width += added;
+    if (cells.empty()) continue;
+    for (int i = line.begin_word; i < cells[0].first_blank; ++i) pen += text_.GetWordWidth(section_, i);
+
+    const auto props_of = [&](const Cell& cell) -> const CJXQPVT_WordProps& {
+      return *section_.words[cell.gap].props;
+    };
+    float end = pen, last = std::max(PlateWidth(), line.width);
+    for (Cell& cell : cells) {
+      const bool is_column = props_of(cell).HasStyle(pdf::word_style::kBeforeColumn);
+      const float place = start + props_of(cell).page_line_width;
+      cell.begin = std::max(place - (is_column ? 0 : cell.width), end + LeastGap(props_of(cell)));
+      end = cell.begin + cell.width;
+      if (&cell == &cells.back() && !is_column) last = std::max(place, line.width);
+    }
+    for (Cell& cell : cells | std::views::reverse) {
+      cell.begin = std::min(cell.begin, last - cell.width);
+      last = cell.begin - LeastGap(props_of(cell));
+    }
+    for (const Cell& cell : cells) {
+      SetGapWidth(cell.first_blank, cell.gap, cell.begin - pen);
+      pen = cell.begin + cell.width;
+    }
+    line.width = pen;
   }
 }
 

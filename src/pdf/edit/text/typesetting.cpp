@@ -52,10 +52,10 @@ int CTypeset::FindTextBehindLabel() const {
   };
   if (text != words.end() && (base::IsListLabel(label) || (base::IsSectionNumber(label) && has_wide_gap())))
     return static_cast<int>(text - words.begin());
-  const auto gap = std::ranges::find_if(words, [](const CJXQPVT_WordInfo& word) {
+  const auto gap = std::find_if(words.rbegin(), words.rend(), [](const CJXQPVT_WordInfo& word) {
     return word.props && word.props->HasStyle(pdf::word_style::kBeforeColumn);
   });
-  return gap == words.end() ? 0 : static_cast<int>(gap - words.begin()) + 1;
+  return static_cast<int>(words.rend() - gap);
 }
 
 float CTypeset::WidthOfLabel() const {

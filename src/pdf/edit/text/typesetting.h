@@ -75,7 +75,10 @@ class CTypeset {
 
   // ---- Gaps before amounts ----
   bool IsGap(int word) const;
-  void WidenGap(int word, float added);
+  int FindLastGap() const;               // -1: none
+  int GapBehindBlanks(int first) const;  // also
+  void SetGapWidth(int first_blank, int gap, float width);
+  int FindAmount() const;  // the last one behind a gap, such as a price or page number; else the end
   void CloseGaps();
   void OpenGaps();
 
