@@ -1,13 +1,16 @@
 // Reads the paragraphs and lines of a recognised page.
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <string_view>
+#include <utility>
 
 #include "base/text/unicode_classes.h"
 #include "editors/section_merge/layout_structure.h"
 #include "layout/elements/page_object_link.h"
 #include "layout/elements/text_element.h"
-#include "layout/elements/tree/structure_element.h"
+#include "layout/elements/tree/structure_checks.h"
 #include "pdf/page/page.h"
 
 namespace editors {
@@ -52,7 +55,8 @@ void AddPiece(layout::CJXQDFLR_ContentElement& element, LrLine::Pieces& pieces) 
   if (!holder) return;
   pieces.push_back({.object = element.GetPageObject()->AsText(),
                     .holder = holder,
-                    .first_item = text->GetCharIntRange().begin});
+                    .first_item = text->GetCharIntRange().begin,
+                    .rect = element.GetBBox().ToFloatRect()});
 }
 
 // In "Anna Miller*, Ben" the mark of a footnote may stand above the comma. It flows with the text.
@@ -130,7 +134,44 @@ LrParagraph ReadParagraph(const Element& element) {
 
 namespace {
 
-void ReadInto(const Element& element, LrPage& page) {
+// Running heads and feet hold up to three texts in a row: at the left, in the middle and at the right.
+std::vector<LrParagraph> PartRunningTexts(LrParagraph paragraph, const CJXQ_FloatRect& content) {
+  constexpr float kLeastGap = 3;  // in heights of the line
+  std::vector<LrParagraph> parts;
+  bool was_whole = false;
+  for (LrLine& line : paragraph.lines) {
+    float height = 0;
+    for (const LrPieceInfo& piece : line.pieces) height = std::max(height, piece.rect.Height());
+    const auto are_apart = [&](const LrPieceInfo& piece, const LrPieceInfo& next) {
+      return std::max(next.rect.left - piece.rect.right, piece.rect.left - next.rect.right) >
+             kLeastGap * height;
+    };
+    auto begin = line.pieces.begin(), gap = std::adjacent_find(begin, line.pieces.end(), are_apart);
+    const bool is_whole = gap == line.pieces.end() || line.writing_mode > 2 || !line.overprints.empty();
+    if (!std::exchange(was_whole, is_whole) || !is_whole) parts.emplace_back().rect = paragraph.rect;
+    if (is_whole) {
+      parts.back().lines.push_back(std::move(line));
+      continue;
+    }
+    for (; gap != line.pieces.end(); gap = std::adjacent_find(begin, line.pieces.end(), are_apart)) {
+      LrLine& text = parts.back().lines.emplace_back(line);
+      text.pieces.assign(begin, gap + 1);
+      text.formulas.clear();
+      parts.emplace_back().rect = paragraph.rect;
+      begin = gap + 1;
+    }
+    line.pieces.erase(line.pieces.begin(), begin);
+    if (line.writing_mode == 1 && line.pieces.back().rect.right > content.right - height) {
+      line.alignment = pdf::BlockAlignment::Right;
+      parts.back().is_at_right = true;
+    }
+    parts.back().lines.push_back(std::move(line));
+  }
+  return parts;
+}
+
+// `content` is the box of all that the page shows.
+void ReadInto(const Element& element, const CJXQ_FloatRect& content, bool is_running, LrPage& page) {
   for (const Element* const child : Children(element)) {
     if (child->Is(kArtifacts)) continue;
     if (child->Is(kTable)) {
@@ -138,9 +179,17 @@ void ReadInto(const Element& element, LrPage& page) {
       if (!table.rows.empty()) page.tables.push_back(std::move(table));
     } else if (IsMergeSectionType(child)) {
       LrParagraph paragraph = ReadParagraph(*child);
-      if (!paragraph.lines.empty()) page.paragraphs.push_back(std::move(paragraph));
+      if (paragraph.lines.empty()) continue;
+      if (is_running && !paragraph.is_list) {
+        std::ranges::move(PartRunningTexts(std::move(paragraph), content),
+                          std::back_inserter(page.paragraphs));
+      } else {
+        page.paragraphs.push_back(std::move(paragraph));
+      }
     } else {
-      ReadInto(*child, page);
+      const bool runs =
+          layout::IsDecoratedAs(*child, {layout::Decoration::kHeader, layout::Decoration::kFooter});
+      ReadInto(*child, content, is_running || runs, page);
     }
   }
 }
@@ -149,7 +198,7 @@ void ReadInto(const Element& element, LrPage& page) {
 
 LrPage ReadLayoutStructure(const Element& root) {
   LrPage page;
-  ReadInto(root, page);
+  ReadInto(root, root.GetBBox().ToFloatRect(), /*is_running=*/false, page);
   return page;
 }
 

@@ -16,6 +16,7 @@ struct LrPieceInfo {
   CJXQPDF_TextObject* object = nullptr;
   CJXQPDF_PageObjects* holder = nullptr;  // that lists it: the page or a form
   int first_item = 0;
+  CJXQ_FloatRect rect = {};  // of its text in the line
 };
 
 struct LrLine {
@@ -34,7 +35,8 @@ struct LrParagraph {
   CJXQ_FloatRect rect;  // on the page turned upright, as all boxes here
   std::vector<LrLine> lines;
   bool is_list = false;
-  std::set<int> breaks;  // lines after which an item ends
+  std::set<int> breaks;      // lines after which an item ends
+  bool is_at_right = false;  // ends there with the whole page, and keeps its end
   // In a cell: 0, or the number of its frame, such as the ground of a label. The next frame has another one.
   int frame = 0;
 };

@@ -83,7 +83,7 @@ CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::ParagraphToBlocks(
   blocks = MergeParagraphBlocks(std::move(blocks));
   // A lone line only happens to stand where it does: it keeps its beginning when it grows.
   const bool runs_left = !paragraph.lines.empty() && paragraph.lines.front().writing_mode == 2;
-  if (paragraph.lines.size() == 1 && !runs_left) {
+  if (paragraph.lines.size() == 1 && !runs_left && !paragraph.is_at_right) {
     for (TextBoxBlock& block : blocks) block.SetAlignment(pdf::BlockAlignment::Left);
   }
   // Centred lines may only be known as such by the places of several.

@@ -1215,6 +1215,22 @@ TEST_P(GrowingText, AnAmountWithoutRoomTakesAWordAlong) {
   EXPECT_NEAR(PlaceOf(u'8').x, column, 0.1);
 }
 
+TEST_P(GrowingText, InTheFootOfAPageLeavesThePageNumber) {
+  std::string lines;
+  for (int y = 500; y > 300; y -= 12)
+    lines += "50 " + std::to_string(y) +
+             " Td (Over the hills and far away the cows graze in the grass) Tj -50 -" + std::to_string(y) +
+             " Td ";
+  Open("BT /F 10 Tf " + lines + "/F 8 Tf 50 40 Td (Zebus and other cattle, 2nd part) Tj 290 0 Td (7) Tj ET");
+  const CJXQ_PointF number = PlaceOf(u'7');
+  host->Click(0, {60, 43});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" of the report on all that grazes on hills and in grass where X lives");
+  EXPECT_LT(HeightOf(u'X'), 35);
+  EXPECT_NEAR(PlaceOf(u'7').x, number.x, 0.1);
+  EXPECT_NEAR(HeightOf(u'7'), number.y, 0.1);
+}
+
 TEST_P(GrowingText, PointsStayAtTheMarginBehindANarrowGap) {
   Open(
       "BT /F 10 Tf 50 500 Td (Zebus graze on the hills. Answer in full.) Tj 0 -12 Td "
