@@ -9,6 +9,7 @@
 #include "base/text/unicode_classes.h"
 #include "editors/section_merge/layout_structure.h"
 #include "layout/elements/page_object_link.h"
+#include "layout/elements/text/span_text.h"
 #include "layout/elements/text_element.h"
 #include "layout/elements/tree/structure_checks.h"
 #include "pdf/page/page.h"
@@ -170,6 +171,16 @@ std::vector<LrParagraph> PartRunningTexts(LrParagraph paragraph, const CJXQ_Floa
   return parts;
 }
 
+// Prices below each other look like the numbers of a list, but each belongs to a row of its own.
+bool HoldsOnlyAmounts(const Element& list) {
+  using enum base::MajorClass;
+  const CJXQ_WideString text = layout::TextOf(list);
+  const auto is = [](base::MajorClass wanted) {
+    return [wanted](char16_t character) { return base::MajorClassOf(character) == wanted; };
+  };
+  return std::ranges::any_of(text, is(Number)) && std::ranges::none_of(text, is(Letter));
+}
+
 // `content` is the box of all that the page shows.
 void ReadInto(const Element& element, const CJXQ_FloatRect& content, bool is_running, LrPage& page) {
   for (const Element* const child : Children(element)) {
@@ -180,7 +191,12 @@ void ReadInto(const Element& element, const CJXQ_FloatRect& content, bool is_run
     } else if (IsMergeSectionType(child)) {
       LrParagraph paragraph = ReadParagraph(*child);
       if (paragraph.lines.empty()) continue;
-      if (is_running && !paragraph.is_list) {
+      if (paragraph.is_list && HoldsOnlyAmounts(*child)) {
+        for (LrLine& line : paragraph.lines) {
+          page.paragraphs.emplace_back().rect = paragraph.rect;
+          page.paragraphs.back().lines.push_back(std::move(line));
+        }
+      } else if (is_running && !paragraph.is_list) {
         std::ranges::move(PartRunningTexts(std::move(paragraph), content),
                           std::back_inserter(page.paragraphs));
       } else {

@@ -28,4 +28,26 @@ TEST(LayoutStructure, AMarkAboveACommaStandsInItsLine) {
   }
 }
 
+TEST(LayoutStructure, PricesBelowEachOtherAreNoList) {
+  const struct {
+    const char *first, *second;
+    size_t paragraphs;
+  } cases[] = {{"15,50", "28,80", 2}, {"1. Hay", "2. Corn", 1}, {"-", "-", 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.first);
+    test::TestPage page;
+    page.Text(c.first, {.x = 20, .y = 90});
+    page.Text(c.second, {.x = 20, .y = 60});
+    layout::StructureList items;
+    for (auto* const text : page.Elements()) {
+      auto& span = NewLeaf(page.context(), kSpan, {text});
+      auto& line = NewGroup(page.context(), kLine, {&span}, layout::ContentsKind::kFlow, {});
+      items.push_back(&NewGroup(page.context(), kListItem, {&line}, layout::ContentsKind::kFlow, {}));
+    }
+    auto& list = NewGroup(page.context(), kList, items, layout::ContentsKind::kFlow, {});
+    const auto& root = NewGroup(page.context(), kSection, {&list}, layout::ContentsKind::kFlow, {});
+    EXPECT_EQ(editors::ReadLayoutStructure(root).paragraphs.size(), c.paragraphs);
+  }
+}
+
 }  // namespace

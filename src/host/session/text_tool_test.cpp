@@ -1229,6 +1229,9 @@ TEST_P(GrowingText, InTheFootOfAPageLeavesThePageNumber) {
   EXPECT_LT(HeightOf(u'X'), 35);
   EXPECT_NEAR(PlaceOf(u'7').x, number.x, 0.1);
   EXPECT_NEAR(HeightOf(u'7'), number.y, 0.1);
+  host->Click(0, {number.x + 0.3f, number.y + 3});
+  host->Type(u"Q");
+  EXPECT_NEAR(PlaceOf(u'7').x, number.x, 0.1) << "which grows to the left";
 }
 
 TEST_P(GrowingText, PointsStayAtTheMarginBehindANarrowGap) {
