@@ -169,6 +169,7 @@ CJXQ_Matrix Upright(CJXQ_Matrix matrix, float size) {
 }
 
 // Some producers write blanks as letter spacing, and take it back by kerning where letters stand close.
+// Others so go on to the next column behind a single letter.
 float LetterSpacing(const CJXQPDF_TextObject& text) {
   constexpr float kSame = 0.1f;  // of the spacing
   const float spacing = text.text_state->char_spacing, size = text.GetFontSize();
@@ -177,7 +178,7 @@ float LetterSpacing(const CJXQPDF_TextObject& text) {
   const auto takes_back = [&](const pdf::TextItem& item) {
     return item.IsKerning() && std::abs(item.position * kEm * size - spacing) < kSame * spacing;
   };
-  if (text.CountChars() != 2 && std::ranges::none_of(items, takes_back)) return spacing;
+  if (text.CountChars() > 2 && std::ranges::none_of(items, takes_back)) return spacing;
   const auto last =
       std::find_if(items.rbegin(), items.rend(), [](const pdf::TextItem& item) { return !item.IsKerning(); });
   const int last_advance = last == items.rend() ? 0 : text.GetFont()->GetCharAdvance(last->code);

@@ -90,6 +90,12 @@ void Section::SetPlateRect(const CJXQ_FloatRect& rect, bool refresh) {
   edit_.SetPlateRect(rect, refresh);
 }
 
+float Section::GetLetterSize() {
+  const std::optional<CJXQPVT_Word> first = edit_.GetWordAt({0, 0, 0});
+  return first && first->font_size > 0 ? std::min(first->font_size, edit_.GetFontSize())
+                                       : edit_.GetFontSize();
+}
+
 void Section::SetRunsOn(RunsOn what) {
   runs_on_ = what;
   has_free_lines_ = has_free_lines_ || what == RunsOn::Lines;

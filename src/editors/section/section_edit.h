@@ -121,6 +121,11 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   editors::TurnedBox GetTurnedBox() const;  // of the rectangle; the section has a page
   CJXQ_FloatRect GetContentRect() const;
   void SetPlateRect(const CJXQ_FloatRect& rect, bool refresh);
+  // Whether the text of a cell has lines of its own, which would break elsewhere if it filled the cell.
+  bool KeepsWidth() const { return keeps_width_; }
+  void SetKeepsWidth(bool keeps) { keeps_width_ = keeps; }
+  // That of the first letter, if it is small. The plate has at least room for one.
+  float GetLetterSize();
   // Lines that run on have a plate that reaches to the edge of the page; words, only where they are wider
   // than the plate. Once somebody is about to change the text, both end before what stands beside it.
   // Those set to the right get the room on their left then, and several lines that are centred or set to the
@@ -389,8 +394,9 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   float right_ = 0;                                       // of its longest line, before the latest change
   float free_width_ = std::numeric_limits<float>::max();  // from its left edge to what stands beside it
   bool is_in_cell_ = false;                               // of a table that is edited, and grows with it
-  bool has_free_lines_ = false;                           // with room behind them, at first
-  RunsOn runs_on_ = RunsOn::Nothing;                      // to the edge of the page
+  bool keeps_width_ = false;
+  bool has_free_lines_ = false;       // with room behind them, at first
+  RunsOn runs_on_ = RunsOn::Nothing;  // to the edge of the page
   bool is_vertical_ = false;
   bool is_fill_in_ = false;
   int object_position_ = 0;

@@ -125,6 +125,7 @@ bool CJXQPDF_TableEditor::ExecuteCommand(Handle* handle, const editors::EditComm
   CJXQ_FloatRect area = table ? table->GetObjectRect() : CJXQ_FloatRect{};
   CJXQ_PointF point = GetManager()->GetLastPointerPoint();
   if (table && table->HasSelection()) point = {area.left, area.top};
+  if (table) table->has_new_layout = true;
   const bool succeeded = found->run({*this, handle, table, page, point, *record});
   if (found->name) ReportCommand(found->name, succeeded);
   if (table) {

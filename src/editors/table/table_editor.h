@@ -116,8 +116,9 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   bool PlaceAllCellContents(Table* table, Undoable undoable);
   bool MoveHandleBy(Handle& content, CJXQ_PointF by, Undoable undoable);
   bool MoveHandlesBy(const std::vector<HandlePtr>& contents, CJXQ_PointF by, Undoable undoable);
-  // Lets the text use the whole width of its cell.
-  void FitTextBox(Handle& text, Undoable undoable);
+  // Lets the text use the whole width of its cell. Returns false if its lines would move or break elsewhere,
+  // and `keep_lines` forbids that.
+  bool FitTextBox(Handle& text, Undoable undoable, bool keep_lines = false);
 
   // ---- What follows a table; room_below_table.cpp ----
   std::vector<editors::Neighbour> GetNeighbours(const Table& table) const;

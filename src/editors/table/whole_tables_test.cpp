@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/section/section_edit.h"
 #include "editors/table/cells/merge_cells.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
@@ -461,6 +462,44 @@ TEST(WholeTables, DrawingsFollowTheirRowsWhenOthersAreInsertedOrDeleted) {
       if (object->IsPath() && box.Width() > 5 && box.Width() < 60) bottoms.push_back(std::round(box.bottom));
     }
     EXPECT_EQ(bottoms, c.bottoms);
+    session.ExpectUndoAndRedo(first);
+  }
+}
+
+// It needs no more room than before. Each number stands in the second cell.
+TEST(WholeTables, ANumberTypedOverAnotherMovesNothing) {
+  struct Case {
+    const char* what;
+    const char* number;
+    float width;  // of the first column
+  };
+  const Case cases[] = {
+      {"reaches below its row", "/F1 10 Tf 155 671 Td (20) Tj", 100},
+      {"the way to the next column is letter spacing", "/F1 10 Tf 155 681 Td (2) Tj 60 Tc (0) Tj 0 Tc", 100},
+      {"small, in a narrow column", "/F1 4 Tf 152.8 681 Td (20) Tj", 10},
+      {"stands above lines that would fit into one", "/F1 10 Tf 155 688 Td (20) Tj 0 -11 Td (Java) Tj", 100},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::string width = std::to_string(c.width), right = std::to_string(150 + c.width);
+    TableSession session(TableSession::Drawn::Here,
+                         "50 670 100 30 re S 150 670 " + width + " 30 re S 50 640 100 30 re S 150 640 " +
+                             width + " 30 re S " + right + " 670 90 30 re S " + right +
+                             " 640 90 30 re S BT /F1 10 Tf 55 681 Td (Alder) Tj 0 -30 Td (Cedar) Tj ET BT " +
+                             c.number + " ET");
+    const std::string first = session.ContentAtRest();
+    const CJXQ_FloatRect table = session.table().GetObjectRect();
+    ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {156, 683}));
+    const auto contents = session.table().CellAt(0, 1)->GetContents();
+    ASSERT_FALSE(contents.empty());
+    const CJXQ_FloatRect before = contents[0]->GetBoundingRect(/*with_owner=*/false);
+    editors::SectionOf(*contents[0])->GetEdit().SetSelByIndex(0, 2);
+    ASSERT_TRUE(session.manager().OnText(&session.view, u"0"));
+    ASSERT_TRUE(session.manager().OnText(&session.view, u"2"));
+    const CJXQ_FloatRect after = session.table().GetObjectRect();
+    EXPECT_NEAR(after.right, table.right, 0.01);
+    EXPECT_NEAR(after.bottom, table.bottom, 0.01);
+    EXPECT_NEAR(contents[0]->GetBoundingRect(/*with_owner=*/false).Height(), before.Height(), 0.01);
     session.ExpectUndoAndRedo(first);
   }
 }

@@ -254,8 +254,7 @@ bool TextEditor::Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_F
   if (undoable == Undoable::Yes) lines = section.GetEdit().GetTypesetState();
   CJXQ_FloatRect plate = to;
   // Undo may restore the original box, which may be narrower.
-  if (undoable == Undoable::Yes)
-    plate.right = std::max(plate.right, plate.left + section.GetEdit().GetFontSize());
+  if (undoable == Undoable::Yes) plate.right = std::max(plate.right, plate.left + section.GetLetterSize());
   {
     const editors::NoRefresh no_refresh(*this);
     section.SetPlateRect(plate, /*refresh=*/true);

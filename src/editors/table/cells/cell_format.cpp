@@ -114,12 +114,23 @@ CJXQ_FloatRect FormatOperator::GetTextPlacementRect(const CJXQPDF_TableEditHandl
       area.left = std::max(area.left, beside.right);
     }
   }
-  constexpr int kCentred = 1, kToTheRight = 2;
-  switch (section->GetCurrentAlignment()) {
-    case kCentred:
-      rect.left = area.left;
-      rect.right = area.right;
+  constexpr int kCentred = 1, kToTheRight = 2, kJustified = 3;
+  const int alignment = section->GetCurrentAlignment();
+  // The full lines of a justified text say how wide it is.
+  const auto lines = section->GetSectionLineProps(0);
+  const CJXQ_FloatRect inner = cell->GetInnerRect();
+  if (alignment == kJustified && lines && lines->size() > 1 && rect.left > inner.left &&
+      rect.right < inner.right)
+    return section->GetEdit().GetPlateRect();
+  switch (alignment) {
+    case kCentred: {
+      // The middle of a text may be another than that between its paddings.
+      const float middle = rect.Center().x, half = std::max(middle - area.left, area.right - middle);
+      const bool keeps_middle = !text.IsEmpty() && middle - half > inner.left && middle + half < inner.right;
+      rect.left = keeps_middle ? middle - half : area.left;
+      rect.right = keeps_middle ? middle + half : area.right;
       break;
+    }
     case kToTheRight:
       rect.left = area.left;
       if (rect.right - area.right >= kTolerance) rect.right = area.right;

@@ -1,6 +1,7 @@
 // Arranges the contents of a cell.
 
 #include <algorithm>
+#include <cmath>
 
 #include "editors/manager/edit_manager.h"
 #include "editors/section/section_edit.h"
@@ -37,6 +38,32 @@ bool FitsInto(const CJXQ_FloatRect& room, const CJXQ_FloatRect& text) {
   constexpr float kUsableHeight = 0.95f;
   return !room.IsEmpty() &&
          room.Width() * room.Height() * kUsableHeight - text.Width() * text.Height() >= kTolerance;
+}
+
+std::vector<CJXQPVT_Line> LinesOf(CJXQ_Edit& edit) {
+  std::vector<CJXQPVT_Line> lines;
+  CJXQPDF_VariableText_Iterator it = edit.GetVariableText().GetIterator();
+  do {
+    if (const std::optional<CJXQPVT_Line> line = it.GetLine()) lines.push_back(*line);
+  } while (it.NextLine());
+  return lines;
+}
+
+// Whether the lines of a text begin and end where they do now once it has the width of this place.
+bool KeepsLines(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, const CJXQ_FloatRect& place) {
+  constexpr float kSamePlace = 1;
+  CJXQ_Edit& edit = editors::SectionOf(text)->GetEdit();
+  const CJXQ_FloatRect box = edit.GetPlateRect();
+  const pdf::TypesetState state = edit.GetTypesetState();
+  const std::vector<CJXQPVT_Line> before = LinesOf(edit);
+  SetTextWidth(text_editor, text, place.left, place.right, editors::Undoable::No);
+  const bool keeps =
+      std::ranges::equal(LinesOf(edit), before, [](const CJXQPVT_Line& a, const CJXQPVT_Line& b) {
+        return a.line_end == b.line_end && std::abs(a.x - b.x) < kSamePlace;
+      });
+  SetTextWidth(text_editor, text, box.left, box.right, editors::Undoable::No);
+  edit.RestoreTypesetState(state);
+  return keeps;
 }
 
 }  // namespace
@@ -138,10 +165,10 @@ bool CJXQPDF_TableEditor::MoveHandlesBy(const std::vector<HandlePtr>& contents, 
   return true;
 }
 
-void CJXQPDF_TableEditor::FitTextBox(Handle& text, Undoable undoable) {
+bool CJXQPDF_TableEditor::FitTextBox(Handle& text, Undoable undoable, bool keep_lines) {
   Table* const table = AsTableHandle(text.GetOwner());
   CJXQPDF_TextEditor* const editor = GetTextEditor(&text);
-  if (!table || !editor || !editor->SelectHandle(&text, false) || !IsUprightText(text)) return;
+  if (!table || !editor || !editor->SelectHandle(&text, false) || !IsUprightText(text)) return true;
   const editors::NoRefresh no_refresh(*this);
   // Lines may break elsewhere afterwards: the head of a line would be another place in the text.
   CJXQ_Edit& edit = editors::SectionOf(text)->GetEdit();
@@ -152,7 +179,11 @@ void CJXQPDF_TableEditor::FitTextBox(Handle& text, Undoable undoable) {
       editors::IsAlignedAs(text, cell->GetHorizontalAlignment()))
     editors::AlignParagraphs(text, cell->GetHorizontalAlignment(), undoable);
   const CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
-  if (!place.IsEmpty()) SetTextWidth(*editor, text, place.left, place.right, undoable);
+  CJXQPDF_PageSectionEdit& section = *editors::SectionOf(text);
+  const bool fits =
+      !keep_lines || place.IsEmpty() || (!section.KeepsWidth() && KeepsLines(*editor, text, place));
+  section.SetKeepsWidth(!fits);
+  if (fits && !place.IsEmpty()) SetTextWidth(*editor, text, place.left, place.right, undoable);
   // The cell does not widen for a long word then, which may rather run over a rule than be cut.
   if (cell && editors::HasTextsInOneLine(*cell)) edit.SetWordRoom(editors::RoomForWord(*table, text));
   if (was_selected) {
@@ -161,4 +192,5 @@ void CJXQPDF_TableEditor::FitTextBox(Handle& text, Undoable undoable) {
     edit.SetCaretByIndex(begin);
   }
   text.SetTrackRect({});
+  return fits;
 }

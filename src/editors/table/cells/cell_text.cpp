@@ -49,22 +49,36 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
     // A new text is added to the undo history together with its first characters.
     if (text->Has(flag::kNewText))
       RecordUndo(table->page, MakeTableBindUndo(*table, *text, /*contained=*/true), text->kind);
-    FitTextBox(*text, Undoable::Yes);
+    // Texts often reach a little over the paddings that the others in their column and row have.
+    const float overflow = table->has_new_layout ? 0 : TableOperationContext::GetOverflow(*cell);
+    const float overhang =
+        std::max(text->GetBoundingRect(/*with_owner=*/false).right - cell->GetContentRect().right, 0.0f);
+    bool fits = FitTextBox(*text, Undoable::Yes, /*keep_lines=*/!text->Has(flag::kNewText));
     const CJXQ_FloatRect old_rect = text->GetObjectRect(false);
     change();
+    // Only a text that needs another line breaks the others elsewhere.
+    if (!fits && text->GetObjectRect(false).Height() > old_rect.Height() + editors::kTolerance)
+      fits = FitTextBox(*text, Undoable::Yes);
     const float growth = old_rect.bottom - text->GetObjectRect(false).bottom;
     const bool keeps_places = editors::HasTextsInOneLine(*cell);
-    if (!IsNearZero(growth) && keeps_places) {
+    constexpr float kLeastLine = 0.5f;  // in font sizes; digits of another font may just be a little higher
+    const bool has_as_many_lines = std::abs(growth) < kLeastLine * SectionOf(*text)->GetLetterSize();
+    if (!IsNearZero(growth) && (keeps_places || !fits || has_as_many_lines)) {
       for (const HandlePtr& other : cell->GetContents()) {
         const CJXQ_FloatRect rect = other->GetBoundingRect(/*with_owner=*/false);
         const bool is_below =
             rect.Center().y < old_rect.bottom && rect.left < old_rect.right && rect.right > old_rect.left;
         if (other.get() != text && is_below) MoveHandleBy(*other, {0, -growth}, Undoable::Yes);
       }
+      const int down = cell->GetVerticalAlignment();
+      const float share = down == editors::cell_alignment::kBottom   ? 1
+                          : down == editors::cell_alignment::kMiddle ? 0.5f
+                                                                     : 0;
+      if (!keeps_places) MoveHandlesBy(cell->GetContents(), {0, growth * share}, Undoable::Yes);
     } else if (!IsNearZero(growth)) {
       PlaceCellContent(*cell, cell->GetContentRect(), Undoable::Yes);
     }
-    lines().GrowCellToContent(*table, *cell, Undoable::Yes);
+    lines().GrowCellToContent(*table, *cell, Undoable::Yes, overflow);
     const float room = std::max(old_rect.Height(), text->GetObjectRect(false).Height());
     // A cell that was too narrow for its paddings has them again after it has grown, and may need a second
     // step.
@@ -73,10 +87,10 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
       if (!now) break;
       const float right = text->GetBoundingRect(/*with_owner=*/false).right;
       const float over =
-          std::max(right - now->GetContentRect().right, GetRoomForCutWord(*table, *now, *text));
+          std::max(right - now->GetContentRect().right - overhang, GetRoomForCutWord(*table, *now, *text));
       if (over <= 0) break;
       lines().ResizeColumn(*table, now->column, base::Side::Right, over, Undoable::Yes, now.get());
-      lines().GrowCellToContent(*table, *now, Undoable::Yes);
+      lines().GrowCellToContent(*table, *now, Undoable::Yes, overflow);
     }
     // In a wider cell the text may need fewer lines than the row has just grown for.
     if (text->GetObjectRect(false).Height() < room - editors::kTolerance)

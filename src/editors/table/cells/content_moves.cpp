@@ -60,9 +60,8 @@ CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle) {
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
                   Undoable undoable) {
   SectionOf(text)->SetRunsOn(CJXQPDF_PageSectionEdit::RunsOn::Nothing);  // not over the next cell
-  const CJXQ_Edit& edit = SectionOf(text)->GetEdit();
-  const CJXQ_FloatRect box = edit.GetPlateRect();
-  right = std::max(right, left + edit.GetFontSize());
+  const CJXQ_FloatRect box = SectionOf(text)->GetEdit().GetPlateRect();
+  right = std::max(right, left + SectionOf(text)->GetLetterSize());
   if (IsNearZero(box.left - left) && IsNearZero(box.right - right)) return;
   if (text.Has(handle_flag::kNewText)) undoable = Undoable::No;  // as with moves; see MoveHandleBy
   text_editor.Resize(&text, box, {left, right, box.bottom, box.top}, /*bind_to_table=*/false, undoable);

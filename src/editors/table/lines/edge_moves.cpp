@@ -176,11 +176,16 @@ bool TableOperationContext::GrowRowToContent(Table& table, int row, Undoable und
   return true;
 }
 
-void TableOperationContext::GrowCellToContent(Table& table, const Cell& cell, Undoable undoable) {
+float TableOperationContext::GetOverflow(const Cell& cell) {
+  return std::min(cell.GetContentBounds().bottom - cell.GetContentRect().bottom, 0.0f);
+}
+
+void TableOperationContext::GrowCellToContent(Table& table, const Cell& cell, Undoable undoable,
+                                              float usual) {
   const int row = cell.row, column = cell.column;
   const auto overflow = [&] {
     const TableCellPtr now = table.CellAt(row, column);
-    return now ? now->GetContentBounds().bottom - now->GetContentRect().bottom : 0;
+    return now ? GetOverflow(*now) - usual : 0;
   };
   if (overflow() >= -kTolerance) return;
   TableChange change(editor_, &table, undoable);

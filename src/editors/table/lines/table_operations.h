@@ -40,8 +40,11 @@ class TableOperationContext {
   bool ResizeByEdge(Table& table, const editors::TableBorderHit& edge, CJXQ_PointF by);
   // Makes a row higher if the contents of its cells reach below it.
   bool GrowRowToContent(Table& table, int row, Undoable undoable);
-  // Makes the first row of a cell higher if its contents do not fit into it.
-  void GrowCellToContent(Table& table, const Cell& cell, Undoable undoable);
+  // Returns how far the contents of a cell reach below their place, as a negative number.
+  static float GetOverflow(const Cell& cell);
+  // Makes the first row of a cell higher if its contents do not fit into it. What they have always reached
+  // below their place, `usual`, they may go on to.
+  void GrowCellToContent(Table& table, const Cell& cell, Undoable undoable, float usual = 0);
   // Takes back what that has added to a row, as far as the contents no longer need it.
   void ShrinkGrownRow(Table& table, int row, Undoable undoable);
 

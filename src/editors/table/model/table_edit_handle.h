@@ -132,7 +132,8 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   TableDrawing drawing;
   // What is drawn in the cells, but is the content of none: it goes with them, and is deleted with them.
   std::vector<std::weak_ptr<CJXQPDF_EditHandle>> companions;
-  bool is_changing = false;  // see TableChange
+  bool is_changing = false;     // see TableChange
+  bool has_new_layout = false;  // by a command. Until then, contents may reach over the paddings of others.
   editors::RoomBelow room_below;
   // The contents of a copied table that lies on no page yet. They are not in the registry. Empty for other
   // tables.
