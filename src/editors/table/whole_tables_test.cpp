@@ -477,7 +477,8 @@ TEST(WholeTables, ANumberTypedOverAnotherMovesNothing) {
       {"reaches below its row", "/F1 10 Tf 155 671 Td (20) Tj", 100},
       {"the way to the next column is letter spacing", "/F1 10 Tf 155 681 Td (2) Tj 60 Tc (0) Tj 0 Tc", 100},
       {"small, in a narrow column", "/F1 4 Tf 152.8 681 Td (20) Tj", 10},
-      {"stands above lines that would fit into one", "/F1 10 Tf 155 688 Td (20) Tj 0 -11 Td (Java) Tj", 100},
+      {"begins lines that would fit into one", "/F1 10 Tf 155 688 Td (20 and) Tj 0 -11.5 Td (some more) Tj",
+       100},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
