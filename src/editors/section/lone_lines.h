@@ -2,6 +2,7 @@
 
 // Centred lines, and those set to the right: titles, invitations, the sender of a letter, the labels of sums.
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -29,5 +30,11 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
 // that is neither centred nor set to the right. `to_upright` leads from the page to the axes of the block.
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
                                 const CJXQ_Matrix& to_upright);
+
+// Returns how far a line stands from the next one of its kind, above or below it: one that begins at the same
+// place in the same font, and is not itself closer to other text. Nothing if there is none nearby, and in
+// tables, whose cells have lines that stand closer than the rows.
+std::optional<float> FindDistanceOfLikeLines(const TextBoxLine& line, float baseline,
+                                             const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
 
 }  // namespace editors
