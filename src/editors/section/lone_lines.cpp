@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <utility>
 
 #include "editors/section/moving.h"
 #include "editors/section/word_order.h"
@@ -32,12 +33,18 @@ struct FreeRow {
   std::optional<float> begin, end;
 };
 
+// Text with a background may have one behind each line, which ends with it.
+bool IsGroundOf(const CJXQ_FloatRect& line, const CJXQ_FloatRect& path) {
+  constexpr float kReach = 1;
+  return std::abs(path.left - line.left) < kReach && std::abs(path.right - line.right) < kReach;
+}
+
 FreeRow FindFreeRow(const CJXQ_FloatRect& line, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
   FreeRow row;
   for (const auto& object : page.GetObjects()) {
     if (object->IsText()) {
-      row.StopAt(to_upright.TransformRect(object->GetPaintedBox()), line);
-    } else if (object->IsPath()) {
+      if (HaveInk({object.get()})) row.StopAt(to_upright.TransformRect(object->GetPaintedBox()), line);
+    } else if (object->IsPath() && !IsGroundOf(line, to_upright.TransformRect(object->GetPaintedBox()))) {
       for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*object->AsPath(), to_upright)) {
         if (edge.Width() < edge.Height()) row.StopAt(edge, line);
       }
@@ -76,6 +83,27 @@ bool IsIndentedParagraph(std::span<const TextBoxLine> lines, bool are_centred) {
   const float size = lines[0].average_font_size, indent = lines[0].rect.left - lines[1].rect.left;
   return lines.size() == 2 && indent > (are_centred ? kLeastIndent * size : 0) &&
          indent < kMostIndent * size && lines[0].rect.Width() > kLeastWidth * size;
+}
+
+// Where the texts end that begin where the block does, above and below it. Text may consist of many objects.
+float EndOfColumn(const CJXQ_FloatRect& block, std::span<const CJXQ_FloatRect> texts) {
+  constexpr float kSameBegin = 1.5f;
+  float end = block.right;
+  for (const CJXQ_FloatRect& text : texts) {
+    if (std::abs(text.left - block.left) > kSameBegin) continue;
+    float right = text.right;
+    for (bool grows = true; std::exchange(grows, false);) {
+      for (const CJXQ_FloatRect& next : texts) {
+        const bool goes_on = next.left < right + text.Height() && next.right > right &&
+                             next.left > text.left && next.VerticalOverlapAtLeast(text, 0.5f);
+        if (!goes_on) continue;
+        right = next.right;
+        grows = true;
+      }
+    }
+    end = std::max(end, right);
+  }
+  return end;
 }
 
 }  // namespace
@@ -119,28 +147,35 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
 
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
                                 const CJXQ_Matrix& to_upright) {
+  constexpr float kSpare = 1;  // in font sizes: words may be bound to the next one, and frames have a padding
   const std::vector<TextBoxLine>& lines = block.lines;
   std::vector<bool> are_lone(lines.size());
+  const auto begins_left = [](const TextBoxLine& line) { return line.alignment == BlockAlignment::Left; };
   const auto stands_free = [](const TextBoxLine& line) {
     return line.alignment == BlockAlignment::Centred ||
            (line.alignment == BlockAlignment::Right &&
             !GroupHasScript(line.objects, pdf::script_class::kArabic));
   };
-  if (lines.size() < 2 || !std::ranges::all_of(lines, stands_free)) return are_lone;
+  const bool are_left = std::ranges::all_of(lines, begins_left);
+  if (lines.size() < 2 || (!are_left && !std::ranges::all_of(lines, stands_free))) return are_lone;
 
-  const Margins margins =
-      MarginsOf(block.rect, FindTexts(page, to_upright), to_upright.TransformRect(page.GetBBox()));
+  const std::vector<CJXQ_FloatRect> texts = FindTexts(page, to_upright);
+  const Margins margins = are_left ? Margins{block.rect.left, EndOfColumn(block.rect, texts)}
+                                   : MarginsOf(block.rect, texts, to_upright.TransformRect(page.GetBBox()));
   const float least_distance = pdf::LeastLineDistance(block);
   for (size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
     for (end = begin + 1; end < lines.size() && !EndsParagraph(block, end - 1, least_distance);) ++end;
-    if (IsRunningText(std::span(lines).subspan(begin, end - begin))) continue;
+    const std::span<const TextBoxLine> group = std::span(lines).subspan(begin, end - begin);
+    if (IsRunningText(group) || (are_left && !std::ranges::all_of(group, pdf::StartsLikeEntry))) continue;
     for (size_t i = begin; i + 1 < end; ++i) {
       const CJXQ_FloatRect& line = lines[i].rect;
       const FreeRow row = FindFreeRow(line, page, to_upright);
       const float before = line.left - row.begin.value_or(margins.left),
                   behind = row.end.value_or(margins.right) - line.right;
       const float room =
-          lines[i].alignment == BlockAlignment::Centred ? 2 * std::min(before, behind) : before;
+          are_left ? std::min(behind, margins.right - line.right) - kSpare * lines[i].average_font_size
+          : lines[i].alignment == BlockAlignment::Centred ? 2 * std::min(before, behind)
+                                                          : before;
       are_lone[i] = room > pdf::FindFirstWord(lines[i + 1]).WidthWithBlank();
     }
   }

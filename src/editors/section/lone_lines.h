@@ -1,6 +1,7 @@
 #pragma once
 
-// Centred lines, and those set to the right: titles, invitations, the sender of a letter, the labels of sums.
+// Lines that stand for themselves: addresses, lists of names, and those that are centred or set to the right,
+// as titles, invitations, the sender of a letter, the labels of sums.
 
 #include <optional>
 #include <span>
@@ -26,8 +27,9 @@ Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> ot
 void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
 
 // Returns the lines that stand for themselves, for the page leaves room for the next word behind them
-// although the block is no wider. There are none in running text, which fills several long lines, and in one
-// that is neither centred nor set to the right. `to_upright` leads from the page to the axes of the block.
+// although the block is no wider. There are none in running text, which fills several long lines. Where lines
+// begin at the left, they also have to begin like names or numbers, and other text that begins there tells
+// how far they may reach. `to_upright` leads from the page to the axes of the block.
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
                                 const CJXQ_Matrix& to_upright);
 
