@@ -495,17 +495,25 @@ CJXQ_FloatRect Section::GetPageRect() {
       .TransformRect(box);
 }
 
-bool Section::HasLabelElsewhere(std::u16string_view label) {
+// Another column, or the text behind a picture, may go on with the next number. A list of its own has the one
+// before, too.
+bool Section::ListGoesOnElsewhere(std::u16string_view next, std::u16string_view label) {
   CJXQPDF_Page* const page = GetPDFPage();
   if (!page || GetAnnot()) return false;
   const std::vector<CJXQPDF_PageObject*> own = loan_.GetAll();
-  return std::ranges::any_of(page->GetObjects(), [&](const auto& object) {
-    if (!object->IsText() || std::ranges::find(own, object.get()) != own.end()) return false;
+  int other_lists = 0;
+  for (const auto& object : page->GetObjects()) {
+    if (!object->IsText() || std::ranges::find(own, object.get()) != own.end()) continue;
     const CJXQ_WideString text = object->AsText()->GetUnicodeText();
     const std::u16string_view letters = text;
-    return letters.starts_with(label) &&
-           !IsNumberChar(letters.size() > label.size() ? letters[label.size()] : 0);
-  });
+    const auto begins_with = [&](std::u16string_view start) {
+      return letters.starts_with(start) &&
+             !IsNumberChar(letters.size() > start.size() ? letters[start.size()] : 0);
+    };
+    if (begins_with(label)) ++other_lists;
+    if (begins_with(next) && --other_lists < 0) return true;
+  }
+  return false;
 }
 
 void Section::OnInvalidateRect(const CJXQ_FloatRect& rect) { RepaintPageArea(page_view_, rect, angle_); }

@@ -323,7 +323,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void OnSetText(const Place& caret, const Place& old_caret) override;
   void OnReplaceRange(const Place& begin, const Place& end) override;
   void OnAddUndo(IJXQ_Edit_UndoItem& item) override;
-  bool HasLabelElsewhere(std::u16string_view label) override;
+  bool ListGoesOnElsewhere(std::u16string_view next, std::u16string_view label) override;
   CJXQ_FloatRect GetPageRect() override;
   void OnFontFallback(const std::vector<pdf::FontFallback>& characters) override;
 

@@ -1395,8 +1395,10 @@ TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   const struct {
     const char *what, *column;
     bool has_number;
-  } cases[] = {{"the list goes on there", "(3. Ale) Tj 0 -14 Td (4. Rice) Tj", false},
-               {"a list of its own", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj", true}};
+  } cases[] = {
+      {"the list goes on there", "(3. Ale) Tj 0 -14 Td (4. Rice) Tj", false},
+      {"a list of its own", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj", true},
+      {"the list goes on below another", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj 0 -40 Td (3. Oat) Tj", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     host.reset();

@@ -75,7 +75,9 @@ class IJXQ_Edit_OprNotify {
   // Returns whether somebody has chosen how large the box of the text is. Else it closes around the text when
   // that is aligned.
   virtual bool HasBoxOfItsOwn() { return false; }
-  // Returns whether text outside this one begins with the label of a list item.
-  virtual bool HasLabelElsewhere(std::u16string_view /*label*/) { return false; }
+  // Returns whether text outside this one begins with the next label of its list, whose last one is `label`.
+  virtual bool ListGoesOnElsewhere(std::u16string_view /*next*/, std::u16string_view /*label*/) {
+    return false;
+  }
   virtual void OnFontFallback(const std::vector<pdf::FontFallback>& /*characters*/) {}
 };

@@ -347,11 +347,9 @@ std::optional<CJXQ_Edit::ItemsBelow> CJXQ_Edit::FindItemsBelow(int section, Coun
   return below;
 }
 
-// Another column may go on with the next number. A list of its own has the one before, too.
 bool CJXQ_Edit::GoesOnElsewhere(const CountedLabel& next) {
   return next.label != next.above && operation_notify_enabled_ && operation_notify_ &&
-         operation_notify_->HasLabelElsewhere(next.label) &&
-         !operation_notify_->HasLabelElsewhere(next.above);
+         operation_notify_->ListGoesOnElsewhere(next.label, next.above);
 }
 
 void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {
