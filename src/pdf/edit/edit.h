@@ -498,6 +498,15 @@ class CJXQ_Edit {
     size_t counted_on = 0;     // so many items below
   };
   void PreferTypedLabel(const OfferedLabel& offer);
+  // An item whose text was deleted. Once its paragraph goes too, those below take its number.
+  struct DeletedItem {
+    int section = 0;
+    CountedLabel label, next;  // `next` is that of the item below
+    bool keeps_paragraph = false;
+  };
+  std::optional<DeletedItem> FindDeletedItem(const Range& range);
+  // Deletes what somebody chose to, and calls `report` before the items below are counted on.
+  bool DeleteText(Range range, Fit fit, const std::function<void()>& report);
   bool GoesOnFromAbove(std::u16string_view label, int section);
   void CountBack(int section, const std::optional<OfferedLabel>& offer, const CountedLabel& label);
   std::vector<CJXQPVT_Word> LabelWords(const Place& begin, size_t count);
@@ -542,6 +551,7 @@ class CJXQ_Edit {
   };
   std::optional<RemovedLook> removed_look_;  // by the last change
   std::optional<OfferedLabel> offered_label_;
+  std::optional<DeletedItem> deleted_item_;  // for as long as the caret stays in its paragraph
 
   Place caret_, old_caret_;
   Place selection_begin_, selection_end_;  // the first is where the selection was begun, and may lie behind

@@ -121,6 +121,7 @@ void CJXQ_Edit::MoveCaretTo(const Place& place) {
   old_caret_ = std::exchange(caret_, place);
   caret_set_ = true;
   if (offered_label_ && offered_label_->section != place.section) offered_label_.reset();
+  if (deleted_item_ && deleted_item_->section != place.section) deleted_item_.reset();
 }
 
 void CJXQ_Edit::SetCaretState(const pdf::CaretState& state) {

@@ -289,18 +289,20 @@ bool CJXQ_Edit::Backspace() {
   if (offered_label_ && (IsAtEmptyItem() || IsBehindOfferedLabel())) return LeaveList();
   Place caret = caret_;
   text_.UpdateWordPlace(caret);
-  if (!Replace({PreviousCharacter(caret), caret}, nullptr, Fit::Grow)) return false;
-  Report(&IJXQ_Edit_OprNotify::OnBackspace, caret_, old_caret_);
-  return true;
+  return DeleteText({PreviousCharacter(caret), caret}, Fit::Grow,
+                    [&] { Report(&IJXQ_Edit_OprNotify::OnBackspace, caret_, old_caret_); });
 }
 
 bool CJXQ_Edit::Delete() {
-  if (!IsReady() || !Replace({caret_, NextCharacter(caret_)}, nullptr, Fit::None)) return false;
-  Report(&IJXQ_Edit_OprNotify::OnDelete, caret_, old_caret_);
-  return true;
+  return IsReady() && DeleteText({caret_, NextCharacter(caret_)}, Fit::None,
+                                 [&] { Report(&IJXQ_Edit_OprNotify::OnDelete, caret_, old_caret_); });
 }
 
-bool CJXQ_Edit::Clear() { return IsReady() && IsSelected() && ClearRange(GetSelectWordRange()); }
+bool CJXQ_Edit::Clear() {
+  if (!IsReady() || !IsSelected()) return false;
+  const Range range = GetSelectWordRange();
+  return DeleteText(range, Fit::Grow, [&] { Report(&IJXQ_Edit_OprNotify::OnClear, range.begin, range.end); });
+}
 
 bool CJXQ_Edit::ClearRange(const Range& range) {
   if (!Replace(range, nullptr, Fit::Grow)) return false;

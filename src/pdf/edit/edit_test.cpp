@@ -633,6 +633,7 @@ TEST(Edit, EnterBeginsTheNextItemOfAList) {
       {u"3.5 kg Figs\n2 kg Tea", u"Figs", u"3.5 kg Figs\r\nx\r\n2 kg Tea"},
       {u"\u00A7 1 Tea\n\u00A7 2 Figs", u"Figs", u"\u00A7 1 Tea\r\n\u00A7 2 Figs\r\nx"},
       {u"(a) Tea\n(b) Figs\n- dry\n(c) Ale", u"Tea", u"(a) Tea\r\n(b) x\r\n(c) Figs\r\n- dry\r\n(d) Ale"},
+      {u"(1)\u3000\u8336\n(2)\u3000\u6C34", u"\u8336", u"(1)\u3000\u8336\r\n(2)\u3000x\r\n(3)\u3000\u6C34"},
   };
   for (size_t i = 0; i < 2 * std::size(cases); ++i) {
     const auto& c = cases[i / 2];
@@ -695,6 +696,54 @@ TEST(Edit, ALabelTypedOrTakenBackReplacesTheOfferedOne) {
         edit.Backspace();
       } else {
         edit.InsertText({&unit, 1});
+      }
+    }
+    EXPECT_EQ(edit.GetText(), c.result);
+    const std::string after = edit.Describe();
+    while (edit.Undo()) continue;
+    EXPECT_EQ(edit.Describe(), before);
+    while (edit.Redo()) continue;
+    EXPECT_EQ(edit.Describe(), after);
+  }
+}
+
+// '<' stands for BackSpace and '>' for Delete.
+TEST(Edit, ItemsBelowADeletedOneAreCountedOn) {
+  const struct {
+    std::u16string_view text, selected, keys, result;
+  } cases[] = {
+      {u"1. Tea\n2. Figs\n3. Ale\n4. Rye", u"2. Figs", u">", u"1. Tea\r\n\r\n3. Ale\r\n4. Rye"},
+      {u"1. Tea\n2. Figs\n3. Ale\n4. Rye", u"2. Figs", u"><", u"1. Tea\r\n2. Ale\r\n3. Rye"},
+      {u"1. Tea\n2. Figs\n3. Ale\n4. Rye", u"2. Figs", u">>", u"1. Tea\r\n2. Ale\r\n3. Rye"},
+      {u"1. Tea\n2. Figs\n3. Ale\n4. Rye", u"2. Figs", u">x<<", u"1. Tea\r\n2. Ale\r\n3. Rye"},
+      {u"1. Tea\n2. Figs\n3. Ale\n4. Rye", u"2. Figs", u">x", u"1. Tea\r\nx\r\n3. Ale\r\n4. Rye"},
+      {u"1. Tea\n2. Figs\n3. Ale\n4. Rye", u"Figs", u"><<<<", u"1. Tea\r\n2. Ale\r\n3. Rye"},
+      {u"1. Tea\n2. Figs\n3. Ale\n4. Rye", u"2. Figs\n3. Ale\n", u">", u"1. Tea\r\n2. Rye"},
+      {u"1. Tea\n2. Figs\n3. Ale\n4. Rye", u"\n2. Figs", u">", u"1. Tea\r\n2. Ale\r\n3. Rye"},
+      {u"1. Tea\n2. Figs\n3. Ale\n4. Rye", u"\n2. ", u">", u"1. TeaFigs\r\n3. Ale\r\n4. Rye"},
+      {u"Bring:\n1. Tea\n2. Figs", u"1. Tea", u"><", u"Bring:\r\n1. Figs"},
+      {u"i. Tea\nii. Figs\na) dry\niii. Ale", u"i. Tea\n", u">", u"i. Figs\r\na) dry\r\nii. Ale"},
+      {u"1. Tea\n2. Figs\n2.1 dry\n3. Ale", u"1. Tea\n", u">", u"2. Figs\r\n2.1 dry\r\n3. Ale"},
+      {u"1. Tea\n2. Figs\n4. Ale", u"2. Figs", u"><", u"1. Tea\r\n4. Ale"},
+      {u"1. Tea ..... 3\n2. Figs ..... 4\n3. Ale ..... 9", u"1. Tea ..... 3\n", u">",
+       u"2. Figs ..... 4\r\n3. Ale ..... 9"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(Utf16ToUtf8String(c.selected) + ' ' + Utf16ToUtf8String(c.keys));
+    RichEdit edit({0, 400, 0, 400});
+    edit.SetText(c.text);
+    const std::string before = edit.Describe();
+    const int begin = static_cast<int>(c.text.find(c.selected));
+    edit.SetSelByIndex(begin, begin + static_cast<int>(c.selected.size()));
+    for (const char16_t key : c.keys) {
+      if (edit.IsSelected()) {
+        edit.Clear();
+      } else if (key == u'<') {
+        edit.Backspace();
+      } else if (key == u'>') {
+        edit.Delete();
+      } else {
+        edit.InsertText({&key, 1});
       }
     }
     EXPECT_EQ(edit.GetText(), c.result);

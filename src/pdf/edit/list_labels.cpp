@@ -83,9 +83,13 @@ bool CanOpenItems(char16_t sign, bool is_before_number) {
          kSigns.find(sign) != kSigns.npos || (is_symbol && !is_before_number);
 }
 
-std::u16string_view FirstWordOf(std::u16string_view text) { return text.substr(0, text.find(u' ')); }
+constexpr std::u16string_view kBlanks = u" \u3000";  // the second is as wide as an ideograph
+
+std::u16string_view FirstWordOf(std::u16string_view text) {
+  return text.substr(0, text.find_first_of(kBlanks));
+}
 std::u16string_view WithoutBlanksBefore(std::u16string_view text) {
-  return text.substr(std::min(text.find_first_not_of(u' '), text.size()));
+  return text.substr(std::min(text.find_first_not_of(kBlanks), text.size()));
 }
 
 // Returns whether somebody who typed the word at the start of an item meant it for a label, though the item
@@ -103,6 +107,12 @@ bool IsLabelToo(std::u16string_view word, std::u16string_view label, std::u16str
     return word == first || word == first + u'.';
   }
   return base::IsListLabel(word);
+}
+
+// The entries of a table of contents have the numbers of their chapters.
+bool HasLeader(std::u16string_view entry) {
+  constexpr std::u16string_view kLeaders[] = {u"....", u". . . .", u"\u2026\u2026"};
+  return std::ranges::any_of(kLeaders, [&](auto leader) { return entry.find(leader) != entry.npos; });
 }
 
 // The gap behind a word lies to its right. Before text that runs to the left, a blank has it.
@@ -212,10 +222,10 @@ std::u16string CJXQ_Edit::GetPartedLabel(int section) {
   if (length > 0) return paragraph.substr(0, length);
   if (!paragraph.empty() && GetBulletSigns(kind).find(paragraph[0]) != std::u16string::npos)
     return paragraph.substr(0, 1);
-  const size_t gap = paragraph.find(u' ');
+  const size_t gap = paragraph.find_first_of(kBlanks);
   const std::u16string label = paragraph.substr(0, gap);
   if (gap != std::u16string::npos && base::IsListLabel(label)) {
-    const size_t text = paragraph.find_first_not_of(u' ', gap);
+    const size_t text = paragraph.find_first_not_of(kBlanks, gap);
     const bool is_before_number = text != std::u16string::npos && IsNumberChar(paragraph[text]);
     if (gap > 1 || CanOpenItems(label[0], is_before_number)) return label;
   }
@@ -246,7 +256,7 @@ bool CJXQ_Edit::IsListItem(int section) {
 bool CJXQ_Edit::HasWideGapBehind(int section, size_t label) {
   constexpr float kWidestBlank = 0.7f;  // in font sizes
   const std::vector<CJXQPVT_Word> words = LabelWords({section, 0, -1}, label + 2);
-  if (words.size() < label + 2 || words.back().character == u' ') return false;
+  if (words.size() < label + 2 || kBlanks.find(words.back().character) != kBlanks.npos) return false;
   const CJXQPVT_Word& last = words[label - 1];
   return words.back().x - last.x - last.width > kWidestBlank * last.font_size;
 }
@@ -273,7 +283,7 @@ bool CJXQ_Edit::IsAtEmptyItem() {
   const Place begin{caret_.section, 0, -1}, end = text_.GetSectionEndPlace(begin);
   const std::u16string paragraph = text_.GetText({begin, end}), label = GetItemLabel(caret_.section);
   return caret_ == end && !label.empty() && GetLabelBelow(FindItemWith(caret_.section - 1)) == label &&
-         paragraph.find_first_not_of(u' ', label.size()) == paragraph.npos;
+         paragraph.find_first_not_of(kBlanks, label.size()) == paragraph.npos;
 }
 
 // There is text behind it where Enter has parted an item.
@@ -361,7 +371,7 @@ void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {
     const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
     // A label of another length leaves the text behind it where it is.
     const size_t text =
-        next.label.size() == sizes[i] ? sizes[i] : paragraph.find_first_not_of(u' ', sizes[i]);
+        next.label.size() == sizes[i] ? sizes[i] : paragraph.find_first_not_of(kBlanks, sizes[i]);
     std::vector<CJXQPVT_Word> words = LabelWords(begin, std::min(text, paragraph.size() - 1) + 1);
     const CJXQPVT_Word behind = words.back();
     const float start = words[0].x;
@@ -441,6 +451,71 @@ void CJXQ_Edit::CountBack(int section, const std::optional<OfferedLabel>& offer,
   Renumber(items, label);
 }
 
+// ---- Deleted items ----
+
+// Returns the first item that goes with a range; its text may have gone before.
+std::optional<CJXQ_Edit::DeletedItem> CJXQ_Edit::FindDeletedItem(const Range& range) {
+  const auto is_end = [&](const Place& place) { return place == text_.GetSectionEndPlace(place); };
+  const auto has_only_label = [&](int section) {
+    const Place begin{section, 0, -1};
+    const std::u16string text = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+    return text.find_first_not_of(kBlanks, GetItemLabel(section).size()) == text.npos;
+  };
+  int first = range.begin.section, last = range.end.section;
+  const bool from_head = range.begin.word < 0, to_end = is_end(range.end);
+  bool keeps_paragraph = false;
+  if ((from_head && to_end) || (first == last && has_only_label(first))) {
+    keeps_paragraph = true;
+  } else if (from_head && range.end.word < 0) {
+    --last;
+  } else if (to_end && is_end(range.begin)) {
+    ++first;
+  } else {
+    return std::nullopt;
+  }
+  if (deleted_item_ && deleted_item_->section == first && first == last) {
+    DeletedItem item = *deleted_item_;
+    item.keeps_paragraph = keeps_paragraph;
+    return item;
+  }
+  while (first < last && !IsListItem(first)) ++first;
+  const Place begin{first, 0, -1};
+  if (!IsListItem(first) || HasLeader(text_.GetText({begin, text_.GetSectionEndPlace(begin)})))
+    return std::nullopt;
+  const std::u16string label = GetItemLabel(first), above = GetItemLabel(first - 1);
+  DeletedItem item{.section = last,
+                   .label = {label, above},
+                   .next = {GetNextLabel(label, above), label},
+                   .keeps_paragraph = keeps_paragraph};
+  const std::optional<ItemsBelow> below = FindItemsBelow(first, item.next);
+  if (!below) return std::nullopt;
+  for (const int other : below->items) {
+    if (other <= last) item.next = {GetNextLabel(item.next.label, item.next.above), item.next.label};
+  }
+  return item;
+}
+
+bool CJXQ_Edit::DeleteText(Range range, Fit fit, const std::function<void()>& report) {
+  text_.UpdateWordPlace(range.begin);
+  text_.UpdateWordPlace(range.end);
+  std::optional<DeletedItem> item;
+  if (IsRichText() && undo_enabled_ && !range.IsEmpty()) item = FindDeletedItem(range);
+  const bool counts_on = item && !item->keeps_paragraph;
+  if (counts_on) {
+    BeginGroupUndo();
+    const std::optional<ItemsBelow> below = FindItemsBelow(item->section, item->next);
+    if (below && !GoesOnElsewhere(below->next)) Renumber(below->items, item->label);
+  }
+  const bool done = Replace(range, nullptr, fit).has_value();
+  if (done) report();
+  if (counts_on) EndGroupUndo();
+  if (done && item && item->keeps_paragraph) {
+    item->section = caret_.section;
+    deleted_item_ = std::move(item);
+  }
+  return done;
+}
+
 // Returns the first `count` words of a paragraph.
 std::vector<CJXQPVT_Word> CJXQ_Edit::LabelWords(const Place& begin, size_t count) {
   std::vector<CJXQPVT_Word> words;
@@ -479,7 +554,7 @@ std::vector<CJXQPVT_Word> CJXQ_Edit::LabelForNewItem(const Place& at) {
   const std::u16string text =
       text_.GetText({begin, item == at.section ? at : text_.GetSectionEndPlace(begin)});
   const size_t size =
-      std::min(text.find_first_not_of(u' ', std::min(label.size(), text.size())), text.size());
+      std::min(text.find_first_not_of(kBlanks, std::min(label.size(), text.size())), text.size());
   std::vector<CJXQPVT_Word> words = LabelWords(begin, size + 1);
   if (next.empty() || size < label.size() || words.size() < label.size()) return {};
   std::optional<CJXQPVT_Word> behind;
@@ -502,6 +577,7 @@ void CJXQ_Edit::FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label
                                   const CJXQPVT_Word& text) {
   constexpr float kLeastGap = 0.2f;  // in font sizes
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
+  if (words[label].character != u' ') return;  // an ideographic one is as wide in any text
   const CJXQPVT_WordProps& old = words[label].props;
   const bool looks_alike = old.font_index == text.props.font_index && old.font_size == text.props.font_size &&
                            old.fill_color == text.props.fill_color;
