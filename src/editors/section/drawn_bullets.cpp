@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "editors/section/drawn_table.h"
 #include "editors/section/moving.h"
@@ -63,6 +64,14 @@ bool IsBulletOf(const LineOfText& line, const CJXQ_FloatRect& shape) {
          before < kFarthest * size;
 }
 
+bool LooksLike(const CJXQPDF_PageObject& a, const CJXQPDF_PageObject& b) {
+  constexpr float kSameSize = 0.05f;
+  const CJXQ_FloatRect &first = a.GetPaintedBox(), &second = b.GetPaintedBox();
+  return a.GetType() == b.GetType() && a.GetResource() == b.GetResource() &&
+         std::abs(first.Width() - second.Width()) < kSameSize &&
+         std::abs(first.Height() - second.Height()) < kSameSize;
+}
+
 bool IsSamePlace(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
   constexpr float kRounding = 0.01f;
   return std::abs(a.left - b.left) < kRounding && std::abs(a.bottom - b.bottom) < kRounding;
@@ -73,8 +82,8 @@ bool IsSamePlace(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
 void DrawnBullets::Find(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page,
                         std::span<CJXQPDF_PageObject* const> own, WordMarks& marks) {
   std::erase_if(bullets_, [&](const Bullet& bullet) {
-    return !page.GetObjectIndex(bullet.object) ||
-           !IsSamePlace(bullet.object->GetPaintedBox(), bullet.last_box);
+    return !bullet.hidden && (!page.GetObjectIndex(bullet.object) ||
+                              !IsSamePlace(bullet.object->GetPaintedBox(), bullet.last_box));
   });
   const std::vector<LineOfText> lines = LinesOf(text, marks);
   std::optional<GroundsInRows> grounds;  // mostly there are no bullets
@@ -95,39 +104,113 @@ void DrawnBullets::Find(CJXQPDF_VariableText& text, const TurnedBox& box, const 
                         .begins_paragraph = line->place.line == 0,
                         .line = box.ToPage().Transform(line->begin),
                         .last_box = object->GetPaintedBox()});
+    if (line->place.line != 0) continue;
+    text.SetDrawnBullet(line->place.section, object.get());
+    const bool is_before_text = line->runs_to_left ? shape.left > line->begin.x : shape.right < line->begin.x;
+    for (Bullet& other : bullets_) {
+      if (!is_before_text || other.hidden || other.object == object.get() || !other.begins_paragraph ||
+          !LooksLike(*other.object, *object))
+        continue;
+      other.is_repeated = bullets_.back().is_repeated = true;
+    }
   }
 }
 
 bool DrawnBullets::Has(const void* object) const {
-  return std::ranges::any_of(bullets_, [&](const Bullet& bullet) { return bullet.object == object; });
+  return std::ranges::any_of(bullets_, [&](const Bullet& bullet) {
+    return bullet.object == object ||
+           std::ranges::find(bullet.copies, object, &Copy::object) != bullet.copies.end();
+  });
 }
 
-bool DrawnBullets::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page,
+bool DrawnBullets::Show(Bullet& bullet, bool on, CJXQPDF_Page& page) {
+  if (on == !bullet.hidden) return false;
+  if (on) {
+    ObjectLoan::PutBack(page, bullet.hidden);
+    bullet.place.reset();
+  } else if (const std::optional<size_t> index = page.GetObjectIndex(bullet.object)) {
+    bullet.place = ObjectLoan::KeepPlace(page, *bullet.object);
+    bullet.hidden = page.RemoveObject(*index);
+  }
+  return true;
+}
+
+// Puts a copy at the end of each of these ways from where the bullet stood at first.
+bool DrawnBullets::CopyForItems(Bullet& bullet, const std::vector<CJXQ_PointF>& ways, CJXQPDF_Page& page) {
+  bool has_changed = false;
+  std::erase_if(bullet.copies, [&](const Copy& copy) { return !page.GetObjectIndex(copy.object); });
+  for (; bullet.copies.size() > ways.size(); bullet.copies.pop_back(), has_changed = true)
+    page.RemoveObject(*page.GetObjectIndex(bullet.copies.back().object));
+  while (bullet.copies.size() < ways.size()) {
+    ObjectLoan::Objects copy;
+    copy.push_back(bullet.object->Clone());
+    bullet.copies.push_back({copy[0].get(), bullet.way});
+    const CJXQPDF_PageObject* const beside[] = {bullet.object};
+    ObjectLoan::PutBeside(page, std::move(copy), beside, /*above=*/true);
+    has_changed = true;
+  }
+  for (size_t i = 0; i < ways.size(); ++i) {
+    const CJXQ_PointF more = ways[i] - std::exchange(bullet.copies[i].way, ways[i]);
+    if (more.x == 0 && more.y == 0) continue;
+    MoveObject(*bullet.copies[i].object, more);
+    has_changed = true;
+  }
+  return has_changed;
+}
+
+bool DrawnBullets::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQPDF_Page& page,
                           WordMarks& marks) {
   if (bullets_.empty()) return false;
-  bool has_moved = false;
+  bool has_changed = false;
   const std::vector<LineOfText> lines = LinesOf(text, marks);
+  const auto head_of = [&](int section) {
+    return std::ranges::find_if(lines, [&](const LineOfText& line) { return line.place.section == section; });
+  };
   for (Bullet& bullet : bullets_) {
     const auto has_its_words = [&](const LineOfText& line) {
       return std::ranges::any_of(line.marks, [&](uint32_t mark) { return bullet.words.contains(mark); });
     };
+    const auto is_its_item = [&](int section) { return text.GetDrawnBullet(section) == bullet.object; };
     auto line = std::ranges::find_if(lines, has_its_words);
-    if (line == lines.end() || !page.GetObjectIndex(bullet.object)) continue;  // deleted
+    if (bullet.begins_paragraph) {
+      const bool opens_paragraph =
+          line != lines.end() && line->place.line == 0 && bullet.words.contains(line->marks[0]);
+      bool has_item = opens_paragraph;
+      for (int i = 0; i < text.GetSectionCount() && !has_item; ++i) has_item = is_its_item(i);
+      has_changed |= Show(bullet, has_item, page);
+    }
+    if (line == lines.end() || !page.GetObjectIndex(bullet.object)) {  // deleted
+      has_changed |= CopyForItems(bullet, {}, page);
+      continue;
+    }
     // What was typed before its first word may have sent that to the next line.
     if (bullet.begins_paragraph) line -= std::min<ptrdiff_t>(line->place.line, line - lines.begin());
-    constexpr float kSamePlace = 0.3f;  // places of lines are rounded when their text is set
-    constexpr float kSteps = 64;        // of a unit: such sums are exact
-    CJXQ_PointF way = box.ToPage().Transform(line->begin) - bullet.line;
-    if (std::abs(way.x) < kSamePlace && std::abs(way.y) < kSamePlace) way = {};
-    way = {std::round(way.x * kSteps) / kSteps, std::round(way.y * kSteps) / kSteps};
-    const CJXQ_PointF more = way - bullet.way;
-    if (more.x == 0 && more.y == 0) continue;
-    MoveObject(*bullet.object, more);
-    bullet.way = way;
-    bullet.last_box = bullet.object->GetPaintedBox();
-    has_moved = true;
+    const auto way_to = [&](const LineOfText& other) -> CJXQ_PointF {
+      constexpr float kSamePlace = 0.3f;  // places of lines are rounded when their text is set
+      constexpr float kSteps = 64;        // of a unit: such sums are exact
+      const CJXQ_PointF way = box.ToPage().Transform(other.begin) - bullet.line;
+      if (std::abs(way.x) < kSamePlace && std::abs(way.y) < kSamePlace) return {};
+      return {std::round(way.x * kSteps) / kSteps, std::round(way.y * kSteps) / kSteps};
+    };
+    const CJXQ_PointF way = way_to(*line), more = way - bullet.way;
+    if (more.x != 0 || more.y != 0) {
+      MoveObject(*bullet.object, more);
+      bullet.way = way;
+      bullet.last_box = bullet.object->GetPaintedBox();
+      has_changed = true;
+    }
+    // An empty paragraph ends the list.
+    std::vector<CJXQ_PointF> ways;
+    for (const int step : {-1, 1}) {
+      for (int i = line->place.section + step; bullet.is_repeated && is_its_item(i); i += step) {
+        const auto head = head_of(i);
+        if (head == lines.end()) break;
+        ways.push_back(way_to(*head));
+      }
+    }
+    has_changed |= CopyForItems(bullet, ways, page);
   }
-  return has_moved;
+  return has_changed;
 }
 
 void DrawnBullets::OnMoved(CJXQ_PointF by) {

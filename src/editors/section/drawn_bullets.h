@@ -1,6 +1,7 @@
 #pragma once
 
-// Bullets that a page draws as shapes or pictures go with the lines that they stand before.
+// Bullets that a page draws as shapes or pictures go with the lines that they stand before. New items get one
+// like the others.
 
 #include <cstdint>
 #include <span>
@@ -8,6 +9,7 @@
 #include <vector>
 
 #include "base/geometry.h"
+#include "editors/section/object_loan.h"
 #include "editors/section/turned_box.h"
 #include "editors/section/word_marks.h"
 #include "pdf/edit/text/variable_text.h"
@@ -23,13 +25,17 @@ class DrawnBullets {
             std::span<CJXQPDF_PageObject* const> own, WordMarks& marks);
   bool Has(const void* object) const;
 
-  // Brings them to where their lines stand now. Returns whether any has moved.
-  bool Follow(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page,
-              WordMarks& marks);
+  // Brings them to where their lines stand now, copies them for new items, and takes those of deleted ones
+  // off the page. Returns whether it shows anything else.
+  bool Follow(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQPDF_Page& page, WordMarks& marks);
   // Somebody has moved the text, and its bullets, by a way on the page.
   void OnMoved(CJXQ_PointF by);
 
  private:
+  struct Copy {
+    CJXQPDF_PageObject* object;
+    CJXQ_PointF way;  // as below
+  };
   struct Bullet {
     CJXQPDF_PageObject* object;          // gone where the page no longer has it
     std::unordered_set<uint32_t> words;  // the marks of those on its line
@@ -37,7 +43,14 @@ class DrawnBullets {
     CJXQ_PointF line;   // where that began on the page at first
     CJXQ_PointF way{};  // on the page, by which the bullet was moved since
     CJXQ_FloatRect last_box;
+    bool is_repeated = false;  // stands before other paragraphs, too, and not beneath a number
+    std::vector<Copy> copies{};
+    std::unique_ptr<CJXQPDF_PageObject> hidden{};  // while its paragraph is deleted
+    ObjectLoan::KeptPlace place{};
   };
+
+  static bool Show(Bullet& bullet, bool on, CJXQPDF_Page& page);
+  static bool CopyForItems(Bullet& bullet, const std::vector<CJXQ_PointF>& ways, CJXQPDF_Page& page);
 
   std::vector<Bullet> bullets_;
 };

@@ -89,6 +89,15 @@ bool IsLabelOf(const CJXQ_FloatRect& label, const CJXQ_FloatRect& text, float li
          std::abs(label.top - text.top) < kSameLine * height;
 }
 
+// Small bullets stand at half the height of their line.
+bool IsSmallBulletOf(const CJXQ_FloatRect& bullet, const CJXQ_FloatRect& text, float line_height) {
+  constexpr float kLargest = 0.6f, kLongest = 1.5f, kFarthest = 2;  // the last in line heights
+  return line_height < kAnyHeight && bullet.Height() < kLargest * line_height &&
+         bullet.Width() < kLongest * bullet.Height() && bullet.right <= text.left &&
+         text.left - bullet.left < kFarthest * line_height && bullet.top <= text.top &&
+         bullet.bottom > text.top - line_height;
+}
+
 // Columns of running text are level here and there, but whatever follows in a table stands in a row, too.
 bool GoesOnInRows(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> texts) {
   return std::ranges::none_of(texts, [&](const CJXQ_FloatRect& next) {
@@ -111,7 +120,8 @@ class Pushing {
       : text_(text),
         neighbours_(JoinPiecesOfLines(neighbours)),
         text_count_(text_count),
-        line_height_(line_height) {
+        line_height_(line_height),
+        usual_line_height_(line_height) {
     constexpr float kTallestCell = 80;  // else paragraphs of two columns happen to be level
     // Justified paragraphs are as wide as their columns, and may end level in both.
     constexpr float kTallestLine = 20;
@@ -187,7 +197,9 @@ class Pushing {
       const CJXQ_FloatRect& box = neighbours_[label];
       if (distances[label] > 0 || (label >= text_count_ && box.Width() < kNarrow * box.Height())) continue;
       const auto text = std::ranges::find_if(order, [&](size_t i) {
-        return i < text_count_ && distances[i] > 0 && IsLabelOf(box, neighbours_[i], line_height_) &&
+        return i < text_count_ && distances[i] > 0 &&
+               (IsLabelOf(box, neighbours_[i], line_height_) ||
+                IsSmallBulletOf(box, neighbours_[i], usual_line_height_)) &&
                !are_parted(box, neighbours_[i]);
       });
       if (text != order.end()) distances[label] = distances[*text];
@@ -212,7 +224,8 @@ class Pushing {
   const CJXQ_FloatRect text_;
   const std::vector<CJXQ_FloatRect> neighbours_;
   const size_t text_count_;
-  float line_height_;       // of labels, at most
+  float line_height_;  // of labels, at most
+  float usual_line_height_;
   bool is_in_row_ = false;  // then rows stay together
 };
 

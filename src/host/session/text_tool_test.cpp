@@ -202,6 +202,17 @@ class GrowingText : public testing::TestWithParam<bool> {
     return glyph == glyphs.end() ? CJXQ_PointF{} : glyph->at;
   }
   float HeightOf(char16_t letter) { return PlaceOf(letter).y; }
+  // Of all shapes on the saved page, from the top.
+  std::vector<float> HeightsOfShapes() {
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    const ReopenedPage page(*saved);
+    std::vector<float> heights;
+    for (const auto& object : page.page.GetObjects())
+      if (object->IsPath()) heights.push_back(object->GetPaintedBox().bottom);
+    std::ranges::sort(heights, std::greater());
+    return heights;
+  }
 
   const test::ScratchFolder folder;
   const std::string file = folder.Path("saved.pdf");
@@ -678,25 +689,53 @@ TEST_P(GrowingText, DrawnBulletsStayBesideTheirLines) {
     Open("50 501 5 5 re f 50 " + std::to_string(501 - distance) +
          " 5 5 re f BT /F 10 Tf 65 500 Td (Over the hills and far away) Tj ET BT /F 10 Tf 65 " + second +
          " Td (Zebus graze in the sun) Tj ET");
-    const auto height_of_bullet = [&](size_t index) {
-      EXPECT_TRUE(host->Save(file));
-      const test::TestDocument saved(test::ReadFile(file));
-      const ReopenedPage page(*saved);
-      std::vector<float> heights;
-      for (const auto& object : page.page.GetObjects())
-        if (object->IsPath()) heights.push_back(object->GetPaintedBox().bottom);
-      std::ranges::sort(heights, std::greater());
-      return index < heights.size() ? heights[index] : 0;
-    };
     host->Click(0, {100, 503});
     host->Press(pdf::key::kEnd);
     host->Type(u"\nwhere it is warm\nand dry\nall year");
     EXPECT_LT(HeightOf(u'Z'), 480);
-    EXPECT_NEAR(height_of_bullet(0), 501, 0.1);
-    EXPECT_NEAR(height_of_bullet(1) - HeightOf(u'Z'), 1, 0.1);
+    EXPECT_NEAR(HeightsOfShapes().front(), 501, 0.1);
+    EXPECT_NEAR(HeightsOfShapes().back() - HeightOf(u'Z'), 1, 0.1);
     while (host->Undo()) continue;
-    EXPECT_NEAR(height_of_bullet(1), 501 - distance, 0.01);
+    EXPECT_NEAR(HeightsOfShapes().back(), 501 - distance, 0.01);
   }
+}
+
+TEST_P(GrowingText, NewItemsGetADrawnBulletAndDeletedOnesLoseTheirs) {
+  const auto near = [](std::vector<float> heights) {
+    return testing::Pointwise(testing::FloatNear(0.1f), std::move(heights));
+  };
+  const auto add_item = [&] {
+    host->Click(0, {75, 489});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nZebus");
+  };
+  const std::string text =
+      " 5 re f BT /F 10 Tf 65 500 Td (Cows) Tj 0 -14 Td (Goats) Tj 0 -14 Td (Oxen) Tj ET";
+  Open("50 501 5 5 re f 50 487 5 5 re f 50 473 5" + text);
+  add_item();
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487, 473, 459}));
+  while (host->Undo()) continue;
+  add_item();
+  host->Press(pdf::key::kHome);
+  host->Press(pdf::key::kBackSpace);
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487, 459})) << "the first BackSpace takes the bullet";
+  EXPECT_NEAR(HeightOf(u'Z'), 472, 0.1);
+  while (host->Undo()) continue;
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487, 473}));
+
+  host->Click(0, {75, 489});
+  host->Press(pdf::key::kHome);
+  host->Press(pdf::key::kEnd, pdf::kShiftKey);
+  host->Press(pdf::key::kDelete);
+  host->Press(pdf::key::kBackSpace);
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487}));
+  while (host->Undo()) continue;
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487, 473}));
+
+  host.reset();
+  Open("50 501 5 5 re f 50 487 6 4 re f 50 473 4" + text);
+  add_item();
+  EXPECT_EQ(HeightsOfShapes().size(), 3) << "each line has a sign of its own";
 }
 
 TEST_P(GrowingText, TurnsWithItsLinks) {

@@ -504,6 +504,8 @@ class CJXQ_Edit {
     CountedLabel label, next;  // `next` is that of the item below
     bool keeps_paragraph = false;
   };
+  // BackSpace first takes the drawn bullet that Enter has given a paragraph.
+  bool LeaveDrawnList();
   std::optional<DeletedItem> FindDeletedItem(const Range& range);
   // Deletes what somebody chose to, and calls `report` before the items below are counted on.
   bool DeleteText(Range range, Fit fit, const std::function<void()>& report);

@@ -287,6 +287,7 @@ Place CJXQ_Edit::NextCharacter(const Place& place) const {
 bool CJXQ_Edit::Backspace() {
   if (!IsReady()) return false;
   if (offered_label_ && (IsAtEmptyItem() || IsBehindOfferedLabel())) return LeaveList();
+  if (LeaveDrawnList()) return true;
   Place caret = caret_;
   text_.UpdateWordPlace(caret);
   return DeleteText({PreviousCharacter(caret), caret}, Fit::Grow,

@@ -451,6 +451,19 @@ void CJXQ_Edit::CountBack(int section, const std::optional<OfferedLabel>& offer,
   Renumber(items, label);
 }
 
+bool CJXQ_Edit::LeaveDrawnList() {
+  const int section = caret_.section;
+  const void* const bullet = text_.GetDrawnBullet(section);
+  const bool is_at_text = caret_.word < 0 && text_.GetSectionEndPlace(caret_) != caret_;
+  if (!bullet || !is_at_text || IsSelected() || text_.GetDrawnBullet(section - 1) != bullet) return false;
+  ChangeSections({section}, [&](int at) {
+    text_.SetDrawnBullet(at, nullptr);
+    return true;
+  });
+  ShowChange();
+  return true;
+}
+
 // ---- Deleted items ----
 
 // Returns the first item that goes with a range; its text may have gone before.

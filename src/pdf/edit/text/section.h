@@ -60,6 +60,7 @@ struct CJXQPVT_SectionInfo {
   bool has_right_to_left = false;
   bool reorder_enabled = true;
   CJXQPDF_Text_Layout::Paragraph direction = CJXQPDF_Text_Layout::Paragraph::ByFirstLetter;
+  const void* drawn_bullet = nullptr;  // its owner knows it; paragraphs that are split share it
 };
 
 struct CJXQPVT_LineInfo {

@@ -236,7 +236,9 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
   CSection* const old = SectionAt(at.section);
   if (!old) return place;
 
-  CJXQPVT_SectionInfo info{.reorder_enabled = old->info.reorder_enabled, .direction = old->info.direction};
+  CJXQPVT_SectionInfo info{.reorder_enabled = old->info.reorder_enabled,
+                           .direction = old->info.direction,
+                           .drawn_bullet = old->info.drawn_bullet};
   if (rich_text_) {
     info.sec_props = style.section ? *style.section : old->info.sec_props;
     if (style.words) info.word_props = *style.words;
@@ -355,6 +357,15 @@ bool CJXQPDF_VariableText::SetSecProps(int index, const CJXQPVT_SecProps& props)
 std::optional<CJXQPVT_SecProps> CJXQPDF_VariableText::GetSecProps(int index) const {
   const CSection* const section = SectionAt(index);
   return section ? section->info.sec_props : std::nullopt;
+}
+
+void CJXQPDF_VariableText::SetDrawnBullet(int index, const void* bullet) {
+  if (CSection* const section = SectionAt(index)) section->info.drawn_bullet = bullet;
+}
+
+const void* CJXQPDF_VariableText::GetDrawnBullet(int index) const {
+  const CSection* const section = SectionAt(index);
+  return section ? section->info.drawn_bullet : nullptr;
 }
 
 CJXQPVT_WordPlace CJXQPDF_VariableText::AddLineProps(Place place, const CJXQPVT_LineProps& props) {
