@@ -627,6 +627,7 @@ TEST(Edit, EnterBeginsTheNextItemOfAList) {
       {u"h) Tea\ni) Figs", u"Figs", u"h) Tea\r\ni) Figs\r\nj) x"},
       {u"1. Tea\n2. \n3. Figs", u"2. ", u"1. Tea\r\nx\r\n2. Figs"},
       {u"- said he", u"he", u"- said he\r\nx"},
+      {u"\u2751 Tea", u"Tea", u"\u2751 Tea\r\n\u2751 x"},
       {u"\u30FB\u8336\n\u30FB\u6C34", u"\u6C34", u"\u30FB\u8336\r\n\u30FB\u6C34\r\n\u30FBx"},
       {u"3.8. Tea\n3.9. Figs\n3.10. Ale", u"Tea", u"3.8. Tea\r\n3.9. x\r\n3.10. Figs\r\n3.11. Ale"},
       {u"1. Tea\n2. Figs\n2.1 dry\n3. Ale", u"Tea", u"1. Tea\r\nx\r\n2. Figs\r\n2.1 dry\r\n3. Ale"},

@@ -74,6 +74,11 @@ size_t FindTouchingNumber(std::u16string_view paragraph) {
   return is_label && suffix > 0 ? suffix + 1 : 0;
 }
 
+bool IsBoxToTick(char16_t sign) {
+  constexpr std::u16string_view kBoxes = u"\u2610\u25FB\u274F\u2750\u2751\u2752";
+  return kBoxes.find(sign) != kBoxes.npos;
+}
+
 // "§ 2", "€ 20" and "& Co" are text, and so is "+ 49 30 1234".
 bool CanOpenItems(char16_t sign, bool is_before_number) {
   constexpr std::u16string_view kSigns = u"*\u00B7";
@@ -247,7 +252,9 @@ bool CJXQ_Edit::IsListItem(int section) {
   if (label.empty()) return false;
   const int kind = text_.GetSecProps(section).value_or(CJXQPVT_SecProps{}).list_kind;
   if (kind != 0 && FindSectionNumber(label) == 0) return true;
-  if (label.size() == 1 && (base::IsBulletOrBox(label[0]) || IsPrivateUseChar(label[0]))) return true;
+  if (label.size() == 1 &&
+      (base::IsBulletOrBox(label[0]) || IsBoxToTick(label[0]) || IsPrivateUseChar(label[0])))
+    return true;
   if (HasWideGapBehind(section, label.size())) return true;
   const std::u16string next = GetLabelBelow(section);
   return !next.empty() && (next == GetItemLabel(section + 1) || GetLabelBelow(section - 1) == label);
