@@ -179,6 +179,10 @@ bool DrawnBullets::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQ
       for (int i = 0; i < text.GetSectionCount() && !has_item; ++i) has_item = is_its_item(i);
       has_changed |= Show(bullet, has_item, page);
     }
+    if (line == lines.end()) {  // other words may have taken their place
+      line = std::ranges::find_if(lines,
+                                  [&](const LineOfText& other) { return is_its_item(other.place.section); });
+    }
     if (line == lines.end() || !page.GetObjectIndex(bullet.object)) {  // deleted
       has_changed |= CopyForItems(bullet, {}, page);
       continue;

@@ -723,11 +723,19 @@ TEST_P(GrowingText, NewItemsGetADrawnBulletAndDeletedOnesLoseTheirs) {
   while (host->Undo()) continue;
   EXPECT_THAT(HeightsOfShapes(), near({501, 487, 473}));
 
-  host->Click(0, {75, 489});
-  host->Press(pdf::key::kHome);
-  host->Press(pdf::key::kEnd, pdf::kShiftKey);
-  host->Press(pdf::key::kDelete);
-  host->Press(pdf::key::kBackSpace);
+  const auto delete_item = [&] {
+    host->Click(0, {75, 489});
+    host->Press(pdf::key::kHome);
+    host->Press(pdf::key::kEnd, pdf::kShiftKey);
+    host->Press(pdf::key::kDelete);
+    host->Press(pdf::key::kBackSpace);
+  };
+  add_item();
+  add_item();
+  delete_item();
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487, 473, 459})) << "new items keep theirs";
+  delete_item();
+  delete_item();
   EXPECT_THAT(HeightsOfShapes(), near({501, 487}));
   while (host->Undo()) continue;
   EXPECT_THAT(HeightsOfShapes(), near({501, 487, 473}));
