@@ -179,7 +179,7 @@ bool DrawnBullets::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQ
       for (int i = 0; i < text.GetSectionCount() && !has_item; ++i) has_item = is_its_item(i);
       has_changed |= Show(bullet, has_item, page);
     }
-    if (line == lines.end()) {  // other words may have taken their place
+    if (line == lines.end() && bullet.is_repeated) {  // other items share it
       line = std::ranges::find_if(lines,
                                   [&](const LineOfText& other) { return is_its_item(other.place.section); });
     }
