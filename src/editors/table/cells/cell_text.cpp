@@ -74,7 +74,9 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
       const float share = down == editors::cell_alignment::kBottom   ? 1
                           : down == editors::cell_alignment::kMiddle ? 0.5f
                                                                      : 0;
-      if (!keeps_places) MoveHandlesBy(cell->GetContents(), {0, growth * share}, Undoable::Yes);
+      const float free = std::max(cell->GetContentRect().top - cell->GetContentBounds().top, 0.0f);
+      if (!keeps_places)
+        MoveHandlesBy(cell->GetContents(), {0, std::min(growth * share, free)}, Undoable::Yes);
     } else if (!IsNearZero(growth)) {
       PlaceCellContent(*cell, cell->GetContentRect(), Undoable::Yes);
     }
