@@ -238,7 +238,8 @@ uint32_t CJXQPDF_CIDFont::FindCodeInEncoding(char16_t unit) const {
   if (IsUnicodeCoding(coding)) return unit;
   if (coding == CMapCoding::kIdentity) {
     if (!HasCIDToUnicode()) return face_.GetServiceGlyph(unit);
-    return cid_is_glyph_ ? GetGlyphIndex(unit).index : FindDrawnCID(*this, *cid_to_unicode_, unit);
+    if (cid_is_glyph_) return GetGlyphIndex(unit).index;
+    return drawn_cids_.Get(unit, [&] { return FindDrawnCID(*this, *cid_to_unicode_, unit); });
   }
   const NationalCoding* national = FindNational(&NationalCoding::coding, coding);
   if (!national) return 0;

@@ -115,6 +115,7 @@ class CJXQPDF_CIDFont final : public CJXQPDF_Font {
   pdf::LazyTable<pdf::GlyphBox, kCachedCodes> boxes_;
   pdf::LazyTable<int, kCachedCodes> advances_;
   pdf::LazyTable<char16_t, kCachedCodes> face_codes_;  // by CID
+  pdf::LazyTable<uint16_t, kCachedCodes> drawn_cids_;  // by UTF-16 unit
   mutable std::unique_ptr<CJXQ_CTTGSUBTable> vertical_forms_;
   mutable std::vector<std::unique_ptr<CJXQ_Font>> fallback_faces_;
 };

@@ -168,6 +168,7 @@ bool CJXQPDF_CIDFont::ReapplyGlyphOverrides() {
   glyphs_.Clear();
   boxes_.Clear();
   face_codes_.Clear();
+  drawn_cids_.Clear();
   vertical_forms_.reset();
   return CJXQPDF_Font::ReapplyGlyphOverrides();
 }
