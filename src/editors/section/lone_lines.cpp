@@ -226,10 +226,8 @@ std::optional<float> FindDistanceOfLikeLines(const TextBoxLine& line, float base
     return next;
   };
   std::optional<float> closest;
-  float next_text = std::numeric_limits<float>::max();
   for (const int direction : {1, -1}) {
     const auto [distance, is_alike] = find_next(baseline, direction);
-    next_text = std::min(next_text, distance);
     const float there = baseline + static_cast<float>(direction) * distance;
     const auto lies_between = [&](float rule) {
       return rule > std::min(baseline, there) && rule < std::max(baseline, there);
@@ -238,7 +236,7 @@ std::optional<float> FindDistanceOfLikeLines(const TextBoxLine& line, float base
         find_next(there, direction).baseline > distance - kSameDistance * size)
       closest = std::min(closest.value_or(distance), distance);
   }
-  return closest && next_text > *closest - kSameDistance * size ? closest : std::nullopt;
+  return closest;
 }
 
 }  // namespace editors

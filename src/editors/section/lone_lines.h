@@ -34,7 +34,7 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
                                 const CJXQ_Matrix& to_upright);
 
 // Returns how far a line stands from the next one of its kind, above or below it: one that begins at the same
-// place in the same font. Nothing if there is none nearby, if one of the two is closer to other text, and in
+// place in the same font, and is not itself closer to other text. Nothing if there is none nearby, and in
 // tables, whose cells have lines that stand closer than the rows.
 std::optional<float> FindDistanceOfLikeLines(const TextBoxLine& line, float baseline,
                                              const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);

@@ -1519,26 +1519,28 @@ TEST_P(GrowingText, NewLinesStandAsFarFromSingleOnesAsThoseOfTheirKindDo) {
 
 // They may have grown longer than any other line of their block.
 TEST_P(GrowingText, LinesOfAddressesGoOnWhereThePageHasRoom) {
-  const std::string address =
-                        "(Old Mill School Of Farm Care) Tj 0 -12 Td (12345 West Mill Road Town) Tj 0 -60 Td ",
-                    wide = "(All the people of the town may come to see our cows) Tj ET";
+  const std::string wide = "0 -60 Td (All the people of the town may come to see our cows) Tj ET ";
   const struct {
     const char* what;
     std::string content;
     bool goes_on;
-    const char* ground = "";
   } cases[] = {
-      {"an address", address + wide, true},
-      {"with a ground behind its line", address + wide, true, "1 g 50 498 131 11 re f 0 g "},
+      {"an address", "(Old Mill School Of Farm Care) Tj 0 -12 Td (12 West Mill Road Old Town) Tj " + wide,
+       true},
+      {"with a ground behind each line",
+       "(Old Mill School Of Farm Care) Tj 0 -12 Td (12 West Mill Road Old Town) Tj " + wide +
+           "1 g 50 498 136.7 11 re f",
+       true},
       {"running text",
-       "(Old mill schools have taken care) Tj 0 -12 Td (of the town and its farms) Tj 0 -60 Td " + wide,
-       false},
+       "(Old mill schools have taken care) Tj 0 -12 Td (of the town and its farms) Tj " + wide, false},
       {"a title as wide as its column",
-       address + "(All the people of the town may) Tj 0 -12 Td (come to see our cows) Tj ET", false}};
+       "(Old Mill School Of Farm Care) Tj 0 -12 Td (12 West Mill Road Old Town) Tj 0 -60 Td "
+       "(All the people of the town may) Tj 0 -12 Td (come to see our cows) Tj ET",
+       false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     host.reset();
-    Open(c.ground + std::string("BT /F 10 Tf 50 500 Td ") + c.content);
+    Open("BT /F 10 Tf 50 500 Td " + c.content);
     host->Click(0, {60, 503});
     host->Press(pdf::key::kEnd);
     host->Type(u" Zebu");
