@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <optional>
 #include <utility>
 
-#include "editors/section/moving.h"
 #include "editors/section/word_order.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_edges.h"
@@ -180,63 +178,6 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
     }
   }
   return are_lone;
-}
-
-std::optional<float> FindDistanceOfLikeLines(const TextBoxLine& line, float baseline,
-                                             const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
-  constexpr float kSameBegin = 1.5f;
-  constexpr float kSameSize = 0.05f, kSameRow = 0.5f, kSameDistance = 0.1f, kFarthest = 3;  // in font sizes
-  const float size = line.average_font_size;
-  const auto shares_column = [&](const CJXQ_FloatRect& rect) {
-    return rect.right > line.rect.left && rect.left < line.rect.right;
-  };
-  struct Row {
-    float baseline;
-    bool is_alike;
-  };
-  std::vector<Row> rows;
-  std::vector<float> rules;
-  for (const auto& object : page.GetObjects()) {
-    if (object->IsPath()) {
-      for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*object->AsPath(), to_upright))
-        if (edge.Width() > edge.Height() && shares_column(edge)) rules.push_back(edge.top);
-    }
-    const CJXQPDF_TextObject* const text = object->AsText();
-    if (!text || !HaveInk({object.get()})) continue;
-    const CJXQ_FloatRect rect = to_upright.TransformRect(text->GetPaintedBox());
-    const CJXQ_Matrix matrix = text->GetTextMatrix() * to_upright;
-    if (shares_column(rect)) {
-      const float text_size = std::abs(matrix.d) * text->GetFontSize();
-      rows.push_back({matrix.f, std::abs(rect.left - line.rect.left) < kSameBegin &&
-                                    line.fonts.contains(text->GetFont()) &&
-                                    std::abs(text_size - size) < kSameSize * size});
-    } else if (std::abs(matrix.f - baseline) < kSameRow * size) {
-      return {};  // the rows of a table
-    }
-  }
-  // The next text above (1) or below (-1), by how far away it is.
-  const auto find_next = [&](float from, int direction) {
-    Row next{std::numeric_limits<float>::max(), false};
-    for (const Row& row : rows) {
-      const float distance = (row.baseline - from) * static_cast<float>(direction);
-      if (distance < kSameRow * size || distance > next.baseline + kSameRow * size) continue;
-      const bool is_same_row = distance > next.baseline - kSameRow * size;
-      next = {std::min(distance, next.baseline), row.is_alike || (is_same_row && next.is_alike)};
-    }
-    return next;
-  };
-  std::optional<float> closest;
-  for (const int direction : {1, -1}) {
-    const auto [distance, is_alike] = find_next(baseline, direction);
-    const float there = baseline + static_cast<float>(direction) * distance;
-    const auto lies_between = [&](float rule) {
-      return rule > std::min(baseline, there) && rule < std::max(baseline, there);
-    };
-    if (is_alike && distance < kFarthest * size && std::ranges::none_of(rules, lies_between) &&
-        find_next(there, direction).baseline > distance - kSameDistance * size)
-      closest = std::min(closest.value_or(distance), distance);
-  }
-  return closest;
 }
 
 }  // namespace editors

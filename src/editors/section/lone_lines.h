@@ -3,7 +3,6 @@
 // Lines that stand for themselves: addresses, lists of names, and those that are centred or set to the right,
 // as titles, invitations, the sender of a letter, the labels of sums.
 
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -32,11 +31,5 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
 // how far they may reach. `to_upright` leads from the page to the axes of the block.
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
                                 const CJXQ_Matrix& to_upright);
-
-// Returns how far a line stands from the next one of its kind, above or below it: one that begins at the same
-// place in the same font, and is not itself closer to other text. Nothing if there is none nearby, and in
-// tables, whose cells have lines that stand closer than the rows.
-std::optional<float> FindDistanceOfLikeLines(const TextBoxLine& line, float baseline,
-                                             const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
 
 }  // namespace editors

@@ -768,12 +768,6 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   constexpr int kListsAreMarked = 1;
   AppendLines(section, lines, plate, block.flags == kListsAreMarked && !is_note, content);
   if (!is_note) SetInnerSpacing(lines, content);
-  if (!is_note && !section.IsVertical() && block.lines.size() == 1 && lines[0].box.Height() > 0) {
-    const LineBox& box = lines[0].box;
-    const std::optional<float> distance =
-        editors::FindDistanceOfLikeLines(block.lines[0], box.top - box.ascent, *page, to_upright);
-    if (distance) content.paragraphs[0].spacing_below = *distance / box.Height() - 1;
-  }
   if (has_entries && content.paragraphs.size() > 1)
     content.paragraphs[0].line_spacing = content.paragraphs[1].line_spacing;
 

@@ -1495,28 +1495,6 @@ TEST_P(GrowingText, NewLinesStandCloseToOneThatStandsFarBelowOthers) {
   EXPECT_NEAR(HeightOf(u'O'), 428, 3);
 }
 
-TEST_P(GrowingText, NewLinesStandAsFarFromSingleOnesAsThoseOfTheirKindDo) {
-  const struct {
-    const char* what;
-    std::string around;
-    float distance;
-  } cases[] = {
-      {"as the line below", "BT /F 10 Tf 50 476 Td (Telephone) Tj ET", 24},
-      {"as the line above", "BT /F 10 Tf 50 524 Td (Telephone) Tj 0 -60 Td (Date) Tj ET", 24},
-      {"above a paragraph",
-       "BT /F 10 Tf 50 476 Td (The zebus of the old farm graze) Tj 0 -12 Td (in the sun all day) Tj ET", 12},
-      {"below a title", "BT /F 14 Tf 50 524 Td (Telephone) Tj ET", 12}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.what);
-    host.reset();
-    Open("BT /F 10 Tf 50 500 Td (Name) Tj ET " + c.around);
-    host->Click(0, {60, 503});
-    host->Press(pdf::key::kEnd);
-    host->Type(u"\nZebu");
-    EXPECT_NEAR(HeightOf(u'Z'), 500 - c.distance, 1);
-  }
-}
-
 // They may have grown longer than any other line of their block.
 TEST_P(GrowingText, LinesOfAddressesGoOnWhereThePageHasRoom) {
   const std::string wide = "0 -60 Td (All the people of the town may come to see our cows) Tj ET ";
