@@ -303,14 +303,6 @@ bool EndsWithBlankBehindHangul(std::span<const CJXQPVT_Word> line) {
   return !line.empty() && line.back().character == u' ' && EndsWithHangul(line.first(line.size() - 1));
 }
 
-// Whether a text stands below another one, and not on its right.
-bool BeginsNewLine(const CJXQPDF_TextObject& above, const CJXQPDF_TextObject& text) {
-  constexpr float kLeastDistance = 0.5f;  // in font sizes
-  const CJXQ_Matrix place = text.GetTextMatrix() * above.GetTextMatrix().InverseOrIdentity();
-  return place.f < -kLeastDistance * above.GetFontSize() &&
-         place.e < above.GetCharInfo(above.CountChars() - 1).origin.x;
-}
-
 // ---- Paragraphs of notes ----
 
 // What the text of a note has between two of its lines.
@@ -625,27 +617,19 @@ struct ReplacedObjects {
 
 }  // namespace
 
-const Converter::PageText& Converter::TextOn(const CJXQPDF_Page& page) {
-  if (counted_page_ == page.GetDict()) return page_text_;
+base::LetterCounts Converter::LettersOn(const CJXQPDF_Page& page) {
+  if (counted_page_ == page.GetDict()) return page_letters_;
   counted_page_ = page.GetDict();
-  page_text_ = {};
-  const CJXQPDF_TextObject* above = nullptr;
-  char16_t before = 0, last = 0;  // two letters, across the objects of a line
+  page_letters_ = {};
   for (const auto& object : page.GetObjects()) {
     const CJXQPDF_TextObject* const text = object->AsText();
     if (!text || !text->GetFont()) continue;
-    const bool ends_with_blank = last == u' ' && GetUnicodeScript(before) == base::Script::Hangul;
-    if (ends_with_blank && !page_text_.ends_lines_with_blanks)
-      page_text_.ends_lines_with_blanks = BeginsNewLine(*above, *text);
-    above = text;
     for (const uint32_t code : text->GetCharCodes()) {
-      const CJXQ_WideString letter = text->GetFont()->UnicodeFromCharCode(code);
-      if (letter.empty()) continue;
-      page_text_.letters.Add(letter[0]);
-      before = std::exchange(last, letter[0]);
+      if (const CJXQ_WideString letter = text->GetFont()->UnicodeFromCharCode(code); !letter.empty())
+        page_letters_.Add(letter[0]);
     }
   }
-  return page_text_;
+  return page_letters_;
 }
 
 bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource source,
@@ -670,7 +654,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   std::erase(shown, std::u16string());
   CJXQPDF_Text_Layout::Paragraph direction = CJXQPDF_Text_Layout::DirectionOf(shown, /*turns_brackets=*/true);
   if (direction == CJXQPDF_Text_Layout::Paragraph::ByFirstLetter && !is_note &&
-      ReadsFromRight(shown, block, [&] { return TextOn(*page).letters; }))
+      ReadsFromRight(shown, block, [&] { return LettersOn(*page); }))
     direction = CJXQPDF_Text_Layout::Paragraph::RightToLeft;
 
   const CJXQ_Matrix to_upright =
@@ -695,9 +679,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   const TextBoxBlock whole = pictures.empty() ? TextBoxBlock() : editors::WithoutPictures(block, pictures);
   const TextBoxBlock& full = pictures.empty() ? block : whole;
   // Korean lines may end anywhere. Where some end with a written blank, the others end within a word.
-  const bool parts_words = !is_note && std::ranges::any_of(assembled, EndsWithHangul, &Line::words) &&
-                           (std::ranges::any_of(assembled, EndsWithBlankBehindHangul, &Line::words) ||
-                            TextOn(*page).ends_lines_with_blanks);
+  const bool parts_words =
+      !is_note && std::ranges::any_of(assembled, EndsWithBlankBehindHangul, &Line::words);
   std::vector<SetLine> lines;
   content = {};
   if (!is_note) content.direction = direction;

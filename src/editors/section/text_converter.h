@@ -89,16 +89,12 @@ class CJXQPDF_SectionTextConverter {
 
  private:
   struct Line;
-  struct PageText {
-    base::LetterCounts letters;
-    bool ends_lines_with_blanks = false;  // Korean ones
-  };
 
   Line AssembleLineWords(const Section& section, const TextBoxLine& line, editors::TextSource source,
                          bool always_spaces);
   bool BuildContent(TextBoxBlock& block, Section& section, editors::TextSource source,
                     editors::SectionContent& content, std::u16string_view note_text = {});
-  const PageText& TextOn(const CJXQPDF_Page& page);
+  base::LetterCounts LettersOn(const CJXQPDF_Page& page);
   float SpaceWidth(const CJXQPVT_Word& word);
   CJXQPVT_Word SpaceBehind(const CJXQPVT_Word& last, float size);
   void AppendSpaceWord(Words& words, float size);
@@ -118,7 +114,7 @@ class CJXQPDF_SectionTextConverter {
   editors::LineEndHyphens hyphens_;
   // Of the page whose text was opened last. A few letters that have changed since do no harm.
   const CJXQPDF_Dictionary* counted_page_ = nullptr;
-  PageText page_text_;
+  base::LetterCounts page_letters_;
   editors::ObjectLoan::Places places_;
   editors::PageGlyphs glyphs_;  // of the text that is being opened
   CJXQPVT_Word last_word_;      // of regular size; raised and lowered text is told by it

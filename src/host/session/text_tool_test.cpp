@@ -1526,32 +1526,6 @@ TEST_P(GrowingText, LinesOfAddressesGoOnWhereThePageHasRoom) {
   }
 }
 
-// Where a producer writes the blanks at the ends of lines, lines without one end within a word.
-TEST_P(GrowingText, KoreanWordsThatLinesHavePartedGetNoBlank) {
-  for (const auto& [line_end, gap] : {std::pair(" ", 6), {"", 12}}) {
-    SCOPED_TRACE(line_end);
-    host.reset();
-    test::PdfBuilder pdf;
-    const std::string letters =
-        pdf.AddStream("",
-                      "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <20> <0020> endbfchar "
-                      "1 beginbfrange <61> <7A> <AC00> endbfrange");
-    const std::string font =
-        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + letters + ">>");
-    pdf.AddPage(
-        "BT /F 10 Tf 50 500 Td (abc def abc def abc def ax) Tj 0 -14 Td (yb def abc) Tj 0 -90 Td (abc" +
-            std::string(line_end) + ") Tj 0 -14 Td (def) Tj ET",
-        "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
-    document.emplace(pdf.Build());
-    host.emplace(**document);
-    GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
-    host->Click(0, {60, 503});
-    host->Press(pdf::key::kHome);
-    host->Type(u"\uAC03 ");
-    EXPECT_NEAR(PlaceOf(u'\uAC18').x - PlaceOf(u'\uAC17').x, gap, 0.1);
-  }
-}
-
 TEST(TextTool, TellsWhichFontStandsIn) {
   test::TestDocument document(PageOfText(kTwoLines).bytes);
   std::vector<std::u16string> fonts;
