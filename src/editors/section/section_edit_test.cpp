@@ -5,6 +5,8 @@
 #include "editors/section/text_format.h"
 #include "graphics/device/render_device.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/page/cache/document_resource_cache.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_rendering.h"
@@ -139,11 +141,21 @@ TEST(SectionEdit, TypingComesBackFromAFontThatHadToHelpOut) {
   const struct {
     std::u16string text;
     std::vector<bool> comes_back;  // behind the second character
-  } cases[] = {
-      {u"a\u0436 b", {true, true}}, {u"a\u04361-b", {true, true, true}}, {u"a\u4E2D1b", {false, true}}};
+    int first_code = ' ';          // of the font
+  } cases[] = {{u"a\u0436 b", {true, true}},
+               {u"a\u0436 b", {false, true}, '!'},  // whose blank is a mere gap
+               {u"a\u04361-b", {true, true, true}},
+               {u"a\u4E2D1b", {false, true}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(CJXQ_WideString(c.text).UTF8Encode());
     TypedSection typed;
+    std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding/FirstChar " +
+                       std::to_string(c.first_code) + "/LastChar 126/Widths[";
+    for (int code = c.first_code; code <= 126; ++code) font += "600 ";
+    const auto dictionary = test::ParseDictionary(font + "]>>");
+    const int index = typed.sdk().FormFillGetOrCreateFontMap().GetOrAddFont(
+        typed.document().GetDocPageData().GetFont(dictionary.get()));
+    typed.section.SetWordFormat({.mask = bits::kFont, .font_index = index});
     for (const char16_t unit : c.text) typed.section.InsertText({&unit, 1});
     const std::vector<CJXQPVT_Word> words =
         typed.section.GetWords(/*selected_only=*/false, /*in_page_order=*/false);

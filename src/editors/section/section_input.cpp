@@ -95,6 +95,7 @@ Section::Words Section::WordsLike(std::u16string_view text, CJXQPVT_WordProps& p
   const editors::StyledRun run{.text = std::u16string(text), .props = props};
   const int requested = RequestedFont(props);
   return editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
+    if (character == '\t') character = ' ';
     // Signs keep to foreign words. All else is shown by another font only as far as it must be.
     const bool is_in_foreign_word = base::MajorClassOf(character) != base::MajorClass::Letter &&
                                     editors::IsForForeignWords(*fonts_, props.font_index);
@@ -102,9 +103,10 @@ Section::Words Section::WordsLike(std::u16string_view text, CJXQPVT_WordProps& p
     if (returns) props.requested_font_index = -1;
     chosen.font_index = props.font_index;
     chosen.font_size = props.font_size;
-    if (!is_in_foreign_word) editors::TakeFont(*fonts_, requested, chosen);
+    // A gap would be narrower than the blank that belongs to the letters before it.
+    const bool has_blank = character == ' ' && fonts_->CoversChar(props.font_index, ' ');
+    if (!is_in_foreign_word && (returns || !has_blank)) editors::TakeFont(*fonts_, requested, chosen);
     chosen.requested_font_index = props.requested_font_index;
-    if (character == '\t') character = ' ';
     if (editors::LeaveGapForBlank(*fonts_, character, chosen)) return true;
     if (!editors::ChooseFont(*fonts_, character, chosen)) return false;
     props.font_index = chosen.font_index;

@@ -128,11 +128,14 @@ TEST(FontMap, ALetterIsTakenFromAFontOfTheSameNameAndWeight) {
     const char* font;  // that has the letter
     bool is_taken;
     const char* plain = "Helvetica";
+    int flags = 32;
   } cases[] = {{"Helvetica", true},
                {"Helvetica-Bold", false},
                {"Times-Roman", false},
-               {"Zebu10", true, "Zebu17"},  // as drawn for smaller text
-               {"F2", false, "F1"}};
+               {"Zebu10", true, "Zebu17"},            // as drawn for smaller text
+               {"Zebu10", false, "Zebu17", 0x40020},  // bold
+               {"F2", false, "F1"},
+               {"TT2124O00", false, "TT2121O00"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.font);
     test::TestDocument document;
@@ -140,8 +143,14 @@ TEST(FontMap, ALetterIsTakenFromAFontOfTheSameNameAndWeight) {
     CBA_FontMap fonts(*document, *widget);
     const auto plain = test::ParseDictionary("<</Type/Font/Subtype/Type1/BaseFont/" + std::string(c.plain) +
                                              ">>"),
-               other = test::ParseDictionary("<</Type/Font/Subtype/Type1/BaseFont/" + std::string(c.font) +
-                                             "/Encoding<</Differences[65/lslash]>>>>");
+               other = test::ParseDictionary("<</Type/Font/Subtype/TrueType/BaseFont/" + std::string(c.font) +
+                                             "/Encoding<</Differences[65/lslash]>>"
+                                             "/FontDescriptor<</Flags " +
+                                             std::to_string(c.flags) + ">>>>");
+    CJXQ_Font face;
+    face.LoadSubstitute({.name = u"Liberation Sans"});
+    CJXQPDF_Object* const program = document.Add(NewPdfStream(base::ToBytes(face.GetFontData())));
+    other->GetDictFor("FontDescriptor")->SetReferenceFor("FontFile2", document.get(), program->GetObjNum());
     const int first = fonts.GetOrAddFont(document->GetDocPageData().GetFont(plain.get()));
     const int second = fonts.GetOrAddFont(document->GetDocPageData().GetFont(other.get()));
     EXPECT_EQ(fonts.GetAlternateFontIndex(U'ł', first), c.is_taken ? second : -1);

@@ -151,15 +151,18 @@ CJXQ_WideString FamilyOf(const CJXQPDF_Font& font) {
 }
 
 // Some faces are drawn anew for each size: "CMR17" is "CMR10" for titles. Returns nothing for other names, of
-// which "F1" and "F2" may be anything.
+// which "F1" and "F2", or "TT2121O00" and "TT2124O00", may be anything.
 std::u16string FaceOfAllSizes(std::u16string_view name) {
   constexpr size_t kLeastLetters = 3;
-  std::u16string face(name);
-  const size_t digits = std::erase_if(face, [](char16_t unit) { return base::IsAsciiDigit(unit); });
+  const auto is_digit = [](char16_t unit) { return base::IsAsciiDigit(unit); };
+  const auto size = std::ranges::find_if(name, is_digit);
+  const auto style = std::find_if_not(size, name.end(), is_digit);
+  std::u16string face(name.begin(), size);
+  face.append(style, name.end());
   const bool is_named = face.size() >= kLeastLetters && std::ranges::all_of(face, [](char16_t unit) {
                           return base::IsAsciiLetter(unit) || unit == u'-';
                         });
-  return digits > 0 && is_named ? face : std::u16string();
+  return size != style && is_named ? face : std::u16string();
 }
 
 CJXQ_ByteString AliasOf(std::u16string_view name, FontCharset charset) {
@@ -445,7 +448,8 @@ std::vector<FontPtr> CPWL_FontMap::GetFontsOfFace(const CJXQPDF_Font& font, bool
         all_sizes ? !face.empty() && FaceOfAllSizes(other_name) == face : other_name == name;
     return name.empty() || !has_name ||  // many Type 3 fonts have none, and any look
            other->GetFace().IsBold() != font.GetFace().IsBold() ||
-           other->GetFace().IsItalic() != font.GetFace().IsItalic();
+           other->GetFace().IsItalic() != font.GetFace().IsItalic() ||
+           (all_sizes && pdf::IsBoldDesign(*other) != pdf::IsBoldDesign(font));
   });
   return fonts;
 }
