@@ -234,7 +234,7 @@ void Section::ReportCaret() {
 bool Section::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
   EndComposition(/*clear_composing=*/true);
   edit_.OnMouseDown(point, HasShift(keys), HasControl(keys));
-  const Place caret = editors::ModelForTyping(edit_, edit_.GetCaretWordPlace());
+  const Place caret = editors::ModelAfterClick(edit_, edit_.GetCaretWordPlace());
   if (!composing_) TypeAsBefore(caret);
   const std::optional<float> offset = edit_.GetBaselineOffset(caret);
   if (offset) word_props_.baseline_offset = *offset;

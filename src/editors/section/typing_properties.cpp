@@ -34,14 +34,35 @@ static CJXQPVT_WordPlace ModelBesideDropCap(CJXQ_Edit& edit, const CJXQPVT_WordP
   return caret;
 }
 
+// Bullets and the variables of formulas have fonts of their own, and numbers of notes are raised. Only a word
+// tells how text looks.
+static CJXQPVT_WordPlace ModelAtLineHead(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
+  const std::optional<CJXQPVT_Word> first = caret.word < 0 ? edit.GetCaretWord() : std::nullopt;
+  if (!first) return caret;
+  const CJXQPVT_WordPlace& place = first->place;
+  const std::optional<CJXQPVT_Word> second = edit.GetWordAt({place.section, place.line, place.word + 1});
+  const auto is_letter = [](const CJXQPVT_Word& word) {
+    return base::MajorClassOf(word.code_point) == base::MajorClass::Letter;
+  };
+  const bool begins_word = second && is_letter(*first) && is_letter(*second) &&
+                           first->font_index == second->font_index && first->font_size == second->font_size;
+  return begins_word ? place : caret;
+}
+
 CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
   constexpr float kWideGap = 1;  // in font sizes
+  if (caret.line > 0 && caret.word < 0) return ModelAtLineHead(edit, caret);
   const std::optional<CJXQPVT_Word> before = edit.GetWordAt(caret);
   const CJXQPVT_WordPlace next{caret.section, caret.line, caret.word + 1};
   const bool is_behind_gap =
       before && before->character == u' ' && before->props.extra_advance > kWideGap * before->props.font_size;
   if (is_behind_gap && edit.GetWordAt(next)) return next;
   return ModelBesideDropCap(edit, caret);
+}
+
+CJXQPVT_WordPlace ModelAfterClick(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
+  const CJXQPVT_WordPlace model = ModelForTyping(edit, caret);
+  return model == caret ? ModelAtLineHead(edit, caret) : model;
 }
 
 CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {

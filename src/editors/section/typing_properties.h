@@ -13,8 +13,12 @@ namespace editors {
 
 // Returns the place of the word after which typed text takes its looks: the one before the caret, but beside
 // a drop cap the first that follows it, and behind a wide gap, which parts a caption from its value, the
-// next.
+// next. Before the first letter of a line, that one tells the looks, not the end of the line above.
 CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
+
+// The same for a caret that somebody has set, not one that stays where words were deleted: before the first
+// letter of the text, that one tells the looks.
+CJXQPVT_WordPlace ModelAfterClick(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
 
 // Returns where typed text goes: at the caret, but behind a drop cap instead of before it, which would push
 // the letter into the lines that stand beside it.

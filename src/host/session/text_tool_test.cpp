@@ -363,6 +363,17 @@ TEST_P(GrowingText, IsAsLargeAsTheTextThatItJoins) {
        {110.5f, 503},
        1,
        10},
+      {"a word before the first",
+       "BT /F 14 Tf 50 500 Td (Dates) Tj /F 10 Tf 42 0 Td (and names) Tj ET",
+       {50.5f, 503},
+       1,
+       14},
+      {"a word before the first of another line",
+       "BT /F 12 Tf 50 500 Td (Over the hills and far away) Tj /F 13 Tf 150 0 Td (well-) Tj "
+       "/F 12 Tf -150 -14 Td (known zebus graze in the sun all day.) Tj ET",
+       {50.5f, 489},
+       1,
+       12},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
