@@ -10,12 +10,15 @@ namespace {
 
 using Words = std::vector<CJXQPVT_Word>;
 
-// From how wide a gap on, in font sizes. A narrow one is a gap only above or below wide ones, or before a
-// text at the margin.
+// From how wide a gap on, in font sizes. A narrow one is a gap only above or below wide ones, before a price,
+// or before a text at the margin.
 constexpr float kWide = 3, kNarrow = 1;
+// What stands behind such a one in another line shows whether texts begin or end below each other.
+constexpr float kNoUsualBlank = 0.7f;
 constexpr float kSameColumn = 0.5f;
 
-bool IsBlank(const CJXQPVT_Word& word) { return word.character == u' '; }
+// Some fonts name their blank a tab. The edit engine takes either for a blank.
+bool IsBlank(const CJXQPVT_Word& word) { return word.character == u' ' || word.character == u'\t'; }
 
 // All of a line, from left to right.
 std::vector<WideGap> FindGaps(Words& line, float width) {
@@ -78,20 +81,39 @@ bool IsBeforeColumn(const WideGap& gap, const Words& line, std::span<const WideG
 
 float EndOf(const Words& line) {
   float end = 0;
-  for (const CJXQPVT_Word& word : line) end = std::max(end, word.character == u' ' ? 0 : word.x + word.width);
+  for (const CJXQPVT_Word& word : line) end = std::max(end, IsBlank(word) ? 0 : word.x + word.width);
   return end;
 }
 
-// The points behind a question of an exam: no other text ends further right, and no other blank of their line
-// is nearly as wide.
-bool IsBeforeMargin(const WideGap& gap, std::span<Words* const> lines, const Words& line,
-                    std::span<const CJXQ_FloatRect> texts_around) {
-  constexpr float kSameInk = 1, kMuchWider = 2;
+// Whether no other blank of the line is nearly as wide.
+bool StandsOut(const WideGap& gap, const Words& line) {
+  constexpr float kMuchWider = 2;
   const auto width_of = [&](size_t i) { return line[i + 1].x - line[i].x; };
   const size_t index = static_cast<size_t>(gap.blank - line.data());
   for (size_t i = 0; i + 1 < line.size(); ++i) {
-    if (i != index && line[i].character == u' ' && kMuchWider * width_of(i) > width_of(index)) return false;
+    if (i != index && IsBlank(line[i]) && kMuchWider * width_of(i) > width_of(index)) return false;
   }
+  return true;
+}
+
+// A price close behind its goods.
+bool IsBeforePrice(const WideGap& gap, const Words& line) {
+  const auto behind = line.begin() + (gap.blank - line.data()) + 1;
+  const auto is_currency = [](const CJXQPVT_Word& word) {
+    return GetCharClass(word.code_point) == base::CharClass::CurrencySymbol;
+  };
+  const auto is_letter = [](const CJXQPVT_Word& word) {
+    return base::MajorClassOf(word.code_point) == base::MajorClass::Letter;
+  };
+  return HoldsAmount(gap, line) && std::any_of(behind, line.end(), is_currency) &&
+         std::none_of(behind, line.end(), is_letter) && StandsOut(gap, line);
+}
+
+// The points behind a question of an exam: no other text ends further right.
+bool IsBeforeMargin(const WideGap& gap, std::span<Words* const> lines, const Words& line,
+                    std::span<const CJXQ_FloatRect> texts_around) {
+  constexpr float kSameInk = 1;
+  if (!StandsOut(gap, line)) return false;
   const float margin = gap.behind.end + kSameInk;
   return std::ranges::all_of(lines, [&](const Words* other) { return EndOf(*other) < margin; }) &&
          std::ranges::all_of(texts_around, [&](const CJXQ_FloatRect& text) { return text.right < margin; }) &&
@@ -109,6 +131,10 @@ std::vector<std::vector<WideGap>> FindWideGaps(
   std::vector<WideGap> wide;
   for (Words* const line : lines) wide.push_back(FindWideGap(*line, kWide));
   std::vector<WideGap> all;
+  for (Words* const line : lines) {
+    const std::vector<WideGap> found = FindGaps(*line, kNoUsualBlank);
+    all.insert(all.end(), found.begin(), found.end());
+  }
   for (size_t i = 0; i < lines.size(); ++i) {
     // Beside a wide gap, narrower ones part columns, too.
     if (wide[i].blank) {
@@ -118,11 +144,11 @@ std::vector<std::vector<WideGap>> FindWideGaps(
       const auto is_below = [&](const WideGap& other) {
         return other.blank && std::abs(other.behind.start - narrow.behind.start) < kSameColumn;
       };
-      if (narrow.blank && (std::ranges::count_if(wide, is_below) >= kFewestBelow ||
-                           IsBeforeMargin(narrow, lines, *lines[i], texts_around)))
+      if (narrow.blank &&
+          (std::ranges::count_if(wide, is_below) >= kFewestBelow || IsBeforePrice(narrow, *lines[i]) ||
+           IsBeforeMargin(narrow, lines, *lines[i], texts_around)))
         gaps[i] = {narrow};
     }
-    all.insert(all.end(), gaps[i].begin(), gaps[i].end());
   }
   for (size_t i = 0; i < lines.size(); ++i) {
     for (WideGap& gap : gaps[i]) gap.is_before_column = IsBeforeColumn(gap, *lines[i], all, texts_around);

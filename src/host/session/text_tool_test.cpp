@@ -180,10 +180,11 @@ class GrowingText : public testing::TestWithParam<bool> {
  protected:
   // With the text tool, or with the one that edits all that pages show. The content can draw a form, /X.
   void Open(const std::string& content, const std::string& annotations = "", const std::string& form = "") {
+    host.reset();  // before its document
     test::PdfBuilder pdf;
     const std::string font = pdf.Add(
         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
-        "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[1/uni00A0]>>>>");
+        "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[1/uni00A0/uni0009]>>>>");
     const std::string drawn = pdf.AddStream("/Subtype/Form/BBox[0 0 400 600]", form);
     pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>/XObject<</X " + drawn +
                              ">>>>" + annotations);
@@ -1241,6 +1242,14 @@ TEST_P(GrowingText, TheOthersOfItsRowStayInTheirColumns) {
       {"with a label that grows", "[(Hay) -4000 (12) -2000 (34) -2000 (56)] TJ", u'y', u" bales", u"H123456"},
       {"parted by blanks", "(Name                    Date              9 Quarters) Tj", u'm', u"mmm",
        u"ND9Q"},
+      {"parted by blanks that are named tabs", "[(Hay\\002 ) -9000 (\\002\\002\\002$5)] TJ", u'y', u"mmm",
+       u"H$5"},
+      {"with a price close behind", "[(Hay) -2000 ($5)] TJ", u'y', u"m", u"H$5"},
+      {"below each other, where something else ends with one",
+       "0 12 Td [(Calves) -944 (Cows and cubs) -1164 (Kid)] TJ 0 -12 Td [(Hay) -2222 (Wheat) -5110 (Oats)] "
+       "TJ "
+       "0 -12 Td (Zebus graze behind the old house all day long) Tj 28.33 -60 Td (All zebus) Tj",
+       u't', u"s", u"HWO"},
       {"where room is missing, the text before moves back", "[(Hay) -4000 (12) -2000 (3Q4) -2000 (56)] TJ",
        u'Q', u"999999999", u"H56", -35},
   };
@@ -1262,15 +1271,26 @@ TEST_P(GrowingText, TheOthersOfItsRowStayInTheirColumns) {
 }
 
 TEST_P(GrowingText, AnAmountWithoutRoomTakesAWordAlong) {
-  Open("BT /F 10 Tf 50 500 Td [(Rent of Zoo) -9000 (8 EUR)] TJ ET");
-  const float column = PlaceOf(u'8').x;
-  host->Click(0, {50.5f, 503});
-  host->Type(u"Old and new and very old ");
-  EXPECT_NEAR(HeightOf(u'R'), 500, 0.1);
-  EXPECT_LT(HeightOf(u'Z'), 490);
-  EXPECT_NEAR(HeightOf(u'8'), HeightOf(u'Z'), 0.1);
-  EXPECT_NEAR(HeightOf(u'U'), HeightOf(u'Z'), 0.1);
-  EXPECT_NEAR(PlaceOf(u'8').x, column, 0.1);
+  const struct {
+    std::string line;
+    std::u16string typed;
+    char16_t last;
+  } cases[] = {{"[(Rent of Zoo) -9000 (8 EUR)] TJ", u"Old and new and very old ", u'U'},
+               {"(Rent of Zoo" + std::string(33, ' ') + "$85.00) Tj",
+                u"Old and new and very old, even very very very old ", u'5'}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.line);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td " + c.line + " ET");
+    const float column = PlaceOf(u'8').x;
+    host->Click(0, {50.5f, 503});
+    host->Type(c.typed);
+    EXPECT_NEAR(HeightOf(u'R'), 500, 0.1);
+    EXPECT_LT(HeightOf(u'Z'), 490);
+    EXPECT_NEAR(HeightOf(u'8'), HeightOf(u'Z'), 0.1);
+    EXPECT_NEAR(HeightOf(c.last), HeightOf(u'Z'), 0.1);
+    EXPECT_NEAR(PlaceOf(u'8').x, column, 0.1);
+  }
 }
 
 TEST_P(GrowingText, InTheFootOfAPageLeavesThePageNumber) {

@@ -5,6 +5,7 @@
 #include <ranges>
 #include <vector>
 
+#include "base/text/unicode_classes.h"
 #include "pdf/edit/text/typesetting.h"
 
 using pdf::TextAlignment;
@@ -174,17 +175,25 @@ int CTypeset::GapBehindBlanks(int first) const {
   return last > first && IsGap(last - 1) ? last - 1 : -1;
 }
 
-// The last blank gets what the others leave, which are as wide as in any text.
+// The last blank gets what the others leave. They stay as they are on the page while there is room, else they
+// are as wide as in any text.
 void CTypeset::SetGapWidth(int first, int gap, float width) {
+  constexpr float kRounded = 0.01f;
+  const auto page_width_of = [&](int i) {
+    return text_.GetWordWidth(section_, i, /*with_justification=*/false);
+  };
+  float page_width = 0;
+  for (int i = first; i < gap; ++i) page_width += page_width_of(i);
+  const bool has_room = page_width < width + kRounded;
   const float most = width / static_cast<float>(gap - first + 1);
   for (int i = first; i < gap; ++i) {
-    const float page_width = text_.GetWordWidth(section_, i, /*with_justification=*/false);
-    const float usual_width = page_width - section_.words[i].props->extra_advance;
-    SetJustifySpace(i, std::min(usual_width, most) - page_width);
-    width -= std::min(usual_width, most);
+    const float usual_width = page_width_of(i) - section_.words[i].props->extra_advance;
+    const float given = has_room ? page_width_of(i) : std::min(usual_width, most);
+    SetJustifySpace(i, given - page_width_of(i));
+    width -= given;
   }
   CJXQPVT_WordProps props = *section_.words[gap].props;
-  props.extra_advance += width - text_.GetWordWidth(section_, gap, /*with_justification=*/false);
+  props.extra_advance += width - page_width_of(gap);
   section_.words[gap].props = text_.Share(props);
 }
 
@@ -197,9 +206,16 @@ int CTypeset::FindLastGap() const {
 int CTypeset::FindAmount() const {
   constexpr int kLongest = 12;  // with its currency
   const int count = section_.WordCount(), gap = FindLastGap();
+  const auto is_letter = [](const CJXQPVT_WordInfo& word) {
+    return base::MajorClassOf(word.character) == base::MajorClass::Letter;
+  };
   const bool is_amount = gap >= 0 && count - gap - 1 <= kLongest &&
-                         !section_.words[gap].props->HasStyle(pdf::word_style::kBeforeColumn);
-  return is_amount ? gap + 1 : count;
+                         (!section_.words[gap].props->HasStyle(pdf::word_style::kBeforeColumn) ||
+                          std::none_of(section_.words.begin() + gap, section_.words.end(), is_letter));
+  if (!is_amount) return count;
+  int first_blank = gap;
+  while (first_blank > 0 && section_.words[first_blank - 1].character == u' ') --first_blank;
+  return first_blank;
 }
 
 static float LeastGap(const CJXQPVT_WordProps& gap) {

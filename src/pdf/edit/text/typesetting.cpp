@@ -52,10 +52,13 @@ int CTypeset::FindTextBehindLabel() const {
   };
   if (text != words.end() && (base::IsListLabel(label) || (base::IsSectionNumber(label) && has_wide_gap())))
     return static_cast<int>(text - words.begin());
-  const auto gap = std::find_if(words.rbegin(), words.rend(), [](const CJXQPVT_WordInfo& word) {
+  // What comes with an amount to the next line begins at the left.
+  int end = FindAmount();
+  const auto is_gap = [](const CJXQPVT_WordInfo& word) {
     return word.props && word.props->HasStyle(pdf::word_style::kBeforeColumn);
-  });
-  return static_cast<int>(words.rend() - gap);
+  };
+  while (end > 0 && !is_gap(words[end - 1])) --end;
+  return end;
 }
 
 float CTypeset::WidthOfLabel() const {

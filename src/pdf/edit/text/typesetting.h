@@ -78,7 +78,7 @@ class CTypeset {
   int FindLastGap() const;               // -1: none
   int GapBehindBlanks(int first) const;  // also
   void SetGapWidth(int first_blank, int gap, float width);
-  int FindAmount() const;  // the last one behind a gap, such as a price or page number; else the end
+  int FindAmount() const;  // the gap before the last one, such as a price or page number; else the end
   void CloseGaps();
   void OpenGaps();
 
