@@ -1395,13 +1395,25 @@ TEST_P(GrowingText, FlowsOnBelowTheTextOfItsListItem) {
   }
 }
 
-TEST_P(GrowingText, WordsFromTheNextLineStandLevelWithTheTextBehindARaisedNumber) {
-  Open(
-      "BT /F 10 Tf 50 500 Td 3 Ts (1.) Tj 0 Ts 20 0 Td (Once upon a time there was a king) Tj 0 -12 Td "
-      "(Kids ran about in his great garden) Tj ET");
-  host->Click(0, {140, 503});
-  for (int i = 0; i < 8; ++i) host->Press(pdf::key::kBackSpace);
-  EXPECT_NEAR(HeightOf(u'K'), 500, 0.1);
+TEST_P(GrowingText, WordsFromTheNextLineStandLevelWithItsText) {
+  const struct {
+    const char *what, *content;
+  } cases[] = {
+      {"behind a raised number",
+       "3 Ts (1.) Tj 0 Ts 20 0 Td (Once upon a time there was a king) Tj 0 -12 Td (Kids ran about in "
+       "his great garden) Tj"},
+      {"behind a raised letter with its blank",
+       "(Once upon a time there was a king) Tj 0 -12 Td (to) Tj 4 Ts (x ) Tj 0 Ts (Kids ran about in "
+       "his great garden) Tj"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td " + std::string(c.content) + " ET");
+    host->Click(0, {140, 503});
+    host->Press(pdf::key::kEnd);
+    for (int i = 0; i < 14; ++i) host->Press(pdf::key::kBackSpace);
+    EXPECT_NEAR(HeightOf(u'K'), 500, 0.1);
+  }
 }
 
 // "L" begins the lines below the new item.

@@ -357,20 +357,23 @@ void CTypeset::AdjustLineOffsets(int line_index, float growth) {
     before = &word;
   }
 
-  // The number before a text may stand higher, so the nearest word counts.
+  // The number before a text may stand higher.
+  const int text = line_index == 0 && !newcomers.empty() ? FindTextBehindLabel() : 0;
   for (const int newcomer : newcomers) {
-    float offset = 0;
-    int nearest = std::numeric_limits<int>::max();
-    for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
+    const auto is_alike = [&](int i) {
       const CJXQPVT_WordInfo& word = section_.words[i];
-      const bool is_alike = word.props && word.laid_out.line == line_index &&
-                            word.props->script_kind == pdf::ScriptKind::Normal &&
-                            std::abs(word.props->font_size - section_.words[newcomer].props->font_size) <= 1;
-      if (!is_alike || std::abs(i - newcomer) >= nearest) continue;
-      offset = word.BaselineOffset();
-      nearest = std::abs(i - newcomer);
-    }
-    set_offset(section_.words[newcomer], offset);
+      return word.props && word.laid_out.line == line_index &&
+             word.props->script_kind == pdf::ScriptKind::Normal &&
+             std::abs(word.props->font_size - section_.words[newcomer].props->font_size) <= 1;
+    };
+    const auto find_from = [&](int i) {
+      while (i <= line.end_word && !is_alike(i)) ++i;
+      return i;
+    };
+    int neighbour = find_from(std::max(line.begin_word, text));
+    if (neighbour > line.end_word) neighbour = find_from(std::max(line.begin_word, 0));
+    set_offset(section_.words[newcomer],
+               neighbour <= line.end_word ? section_.words[neighbour].BaselineOffset() : 0);
   }
 }
 
