@@ -1481,6 +1481,19 @@ TEST_P(GrowingText, CountsOnWideNumbersWithoutMovingTheText) {
   for (const std::u16string item : {u"11.Kale", u"12.Rice"}) EXPECT_NE(text.find(item), text.npos);
 }
 
+TEST_P(GrowingText, CountsOnNarrowLettersWithoutMovingTheText) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (e.) Tj 20 0 Td (Tea) Tj -20 -14 Td (f.) Tj 20 0 Td (Figs) Tj -20 -14 Td "
+      "(g.) Tj 20 0 Td (Kale) Tj ET");
+  host->Click(0, {85, 489});
+  host->Press(pdf::key::kHome);
+  host->Press(pdf::key::kEnd, pdf::kShiftKey);
+  host->Press(pdf::key::kDelete);
+  host->Press(pdf::key::kBackSpace);
+  EXPECT_NEAR(PlaceOf(u'f').x, 50, 0.1);
+  EXPECT_NEAR(PlaceOf(u'K').x, 70, 0.1);
+}
+
 TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   const struct {
     const char *what, *column;

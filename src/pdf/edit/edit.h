@@ -21,6 +21,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <span>
 #include <type_traits>
 #include <vector>
 
@@ -515,6 +516,7 @@ class CJXQ_Edit {
   void Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::u16string_view label);
   std::vector<CJXQPVT_Word> LabelForNewItem(const Place& at);
   bool HasWideGapBehind(int section, size_t label);
+  float WidthInFonts(std::span<const CJXQPVT_Word> words);
   // Gives the blank behind a label of that size the look of the text that follows it, which begins at `text`.
   void FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label, float start,
                          const CJXQPVT_Word& text);

@@ -376,15 +376,22 @@ void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {
   for (size_t i = 0; i < items.size(); ++i) {
     const Place begin{items[i], 0, -1};
     const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
-    // A label of another length leaves the text behind it where it is.
-    const size_t text =
-        next.label.size() == sizes[i] ? sizes[i] : paragraph.find_first_not_of(kBlanks, sizes[i]);
+    const size_t text = paragraph.find_first_not_of(kBlanks, sizes[i]);
     std::vector<CJXQPVT_Word> words = LabelWords(begin, std::min(text, paragraph.size() - 1) + 1);
     const CJXQPVT_Word behind = words.back();
     const float start = words[0].x;
     if (words.size() > sizes[i]) words.pop_back();
+    // A label of another width leaves the text behind it where it is, but not behind a mere blank.
+    std::vector<CJXQPVT_Word> label(words.begin(), words.begin() + static_cast<int>(sizes[i]));
+    const bool has_mere_blank = behind.x - label.back().x - label.back().width < behind.font_size / 2;
+    const float old_width = WidthInFonts(label);
+    Relabel(label, sizes[i], next.label);
+    constexpr float kSameWidth = 0.01f;
+    const bool is_as_wide = std::abs(WidthInFonts(label) - old_width) < kSameWidth;
+    if (label.size() == sizes[i] && (is_as_wide || has_mere_blank)) words.resize(sizes[i]);
     const Range range{begin, words.back().place};
-    Relabel(words, sizes[i], next.label);
+    words.erase(words.begin(), words.begin() + static_cast<int>(sizes[i]));
+    words.insert(words.begin(), label.begin(), label.end());
     if (words.size() > next.label.size()) FitGapBehindLabel(words, next.label.size(), start, behind);
     Replace(
         range, [&](const Place& at) { return InsertRecords(at, words); }, Fit::None);
@@ -593,6 +600,23 @@ std::vector<CJXQPVT_Word> CJXQ_Edit::LabelForNewItem(const Place& at) {
   return words;
 }
 
+float CJXQ_Edit::WidthInFonts(std::span<const CJXQPVT_Word> words) {
+  IJXQ_Edit_FontMap* const fonts = GetFontMap();
+  float width = 0;
+  for (const CJXQPVT_Word& word : words) {
+    const CJXQPVT_WordProps& props = word.props;
+    const pdf::FontPtr font = fonts ? fonts->GetFontByIndex(props.font_index) : nullptr;
+    const uint32_t code = font && props.char_code == pdf::kNoCharCode
+                              ? fonts->GetCharCodeInFont(props.font_index, word.character)
+                              : props.char_code;
+    const int advance = font && code != pdf::kNoCharCode ? font->GetCharAdvance(code) : 0;
+    width += static_cast<float>(advance) * props.font_size / 1000 *
+                 static_cast<float>(std::abs(props.horz_scale)) / 100 +
+             props.extra_advance;
+  }
+  return width;
+}
+
 void CJXQ_Edit::FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label, float start,
                                   const CJXQPVT_Word& text) {
   constexpr float kLeastGap = 0.2f;  // in font sizes
@@ -603,20 +627,9 @@ void CJXQ_Edit::FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label
                            old.fill_color == text.props.fill_color;
   const CJXQPVT_Word& last = words[label - 1];
   if (!fonts || (looks_alike && text.x - last.x - last.width < text.font_size / 2)) return;
-  const auto width_of = [&](const CJXQPVT_WordProps& props, char16_t character) {
-    const pdf::FontPtr font = fonts->GetFontByIndex(props.font_index);
-    const uint32_t code = props.char_code != pdf::kNoCharCode
-                              ? props.char_code
-                              : fonts->GetCharCodeInFont(props.font_index, character);
-    const int advance = font && code != pdf::kNoCharCode ? font->GetCharAdvance(code) : 0;
-    return static_cast<float>(advance) * props.font_size / 1000 *
-           static_cast<float>(std::abs(props.horz_scale)) / 100;
-  };
   if (text.x < start) return;  // text that runs to the left
-  float gap = text.x - start;
-  for (size_t i = 0; i < label; ++i)
-    gap -= width_of(words[i].props, words[i].character) + words[i].props.extra_advance;
-  gap = std::max(gap, kLeastGap * text.font_size);
+  const float gap =
+      std::max(text.x - start - WidthInFonts(std::span(words).first(label)), kLeastGap * text.font_size);
   words.resize(label + 1);
   CJXQPVT_WordProps& props = words.back().props;
   props = text.props;
@@ -624,7 +637,8 @@ void CJXQ_Edit::FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label
   props.page_glyph = 0;
   props.page_line_width = 0;
   props.laid_out = {};
-  props.extra_advance = std::max(gap - width_of(props, u' '), 0.0f);
+  props.extra_advance = 0;  // for the width of the blank itself
+  props.extra_advance = std::max(gap - WidthInFonts(std::span(words).last(1)), 0.0f);
   props.style_flags &=
       ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kOtherText | pdf::word_style::kYields);
   props.style_flags |= pdf::word_style::kFixedWidth;
