@@ -161,8 +161,10 @@ std::vector<LrParagraph> PartRunningTexts(LrParagraph paragraph, const CJXQ_Floa
       parts.emplace_back().rect = paragraph.rect;
       begin = gap + 1;
     }
+    // Rules and grounds may reach further out than the texts, at both sides.
+    const float before = line.pieces.front().rect.left - content.left;
     line.pieces.erase(line.pieces.begin(), begin);
-    if (line.writing_mode == 1 && line.pieces.back().rect.right > content.right - height) {
+    if (line.writing_mode == 1 && content.right - line.pieces.back().rect.right < before + height) {
       line.alignment = pdf::BlockAlignment::Right;
       parts.back().is_at_right = true;
     }

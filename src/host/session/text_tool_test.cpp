@@ -1299,17 +1299,22 @@ TEST_P(GrowingText, InTheFootOfAPageLeavesThePageNumber) {
     lines += "50 " + std::to_string(y) +
              " Td (Over the hills and far away the cows graze in the grass) Tj -50 -" + std::to_string(y) +
              " Td ";
-  Open("BT /F 10 Tf " + lines + "/F 8 Tf 50 40 Td (Zebus and other cattle, 2nd part) Tj 290 0 Td (7) Tj ET");
-  const CJXQ_PointF number = PlaceOf(u'7');
-  host->Click(0, {60, 43});
-  host->Press(pdf::key::kEnd);
-  host->Type(u" of the report on all that grazes on hills and in grass where X lives");
-  EXPECT_LT(HeightOf(u'X'), 35);
-  EXPECT_NEAR(PlaceOf(u'7').x, number.x, 0.1);
-  EXPECT_NEAR(HeightOf(u'7'), number.y, 0.1);
-  host->Click(0, {number.x + 0.3f, number.y + 3});
-  host->Type(u"Q");
-  EXPECT_NEAR(PlaceOf(u'7').x, number.x, 0.1) << "which grows to the left";
+  for (const std::string rule : {"", "30 55 340 1 re f "}) {  // which may reach over the margins
+    SCOPED_TRACE(rule);
+    host.reset();
+    Open(rule + "BT /F 10 Tf " + lines +
+         "/F 8 Tf 50 40 Td (Zebus and other cattle, 2nd part) Tj 290 0 Td (7) Tj ET");
+    const CJXQ_PointF number = PlaceOf(u'7');
+    host->Click(0, {60, 43});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" of the report on all that grazes on hills and in grass where X lives");
+    EXPECT_LT(HeightOf(u'X'), 35);
+    EXPECT_NEAR(PlaceOf(u'7').x, number.x, 0.1);
+    EXPECT_NEAR(HeightOf(u'7'), number.y, 0.1);
+    host->Click(0, {number.x + 0.3f, number.y + 3});
+    host->Type(u"Q");
+    EXPECT_NEAR(PlaceOf(u'7').x, number.x, 0.1) << "which grows to the left";
+  }
 }
 
 TEST_P(GrowingText, PointsStayAtTheMarginBehindANarrowGap) {
