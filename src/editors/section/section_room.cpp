@@ -536,12 +536,17 @@ void Section::EndBeforeNeighbours() {
       if (edge.Width() < 1 && is_beside(edge, 0.5f)) stop_at(edge.left, edge.right);
     }
   }
-  // A paragraph may run around a picture and its caption.
+  // A paragraph may run around a picture and its caption. The numbers of a matrix stand closer to its
+  // brackets, and may come to touch them.
+  constexpr float kLeastApart = 0.5f;  // in heights of a line
+  const auto is_apart = [&](const CJXQ_FloatRect& rect) {
+    return std::max(rect.left - text.right, text.left - rect.right) > kLeastApart * height;
+  };
   if (std::ranges::any_of(TextsOf(around), [&](const auto& other) { return other.ContainsRect(text); })) {
     const std::vector<CJXQPDF_PageObject*> own = loan_.GetAll();
     for (const auto& object : GetPDFPage()->GetObjects()) {
       const CJXQ_FloatRect rect = from_page.TransformRect(object->GetPaintedBox());
-      if (object->IsText() && is_beside(rect, 0.25f) && editors::HaveInk({object.get()}) &&
+      if (object->IsText() && is_beside(rect, 0.25f) && is_apart(rect) && editors::HaveInk({object.get()}) &&
           std::ranges::find(own, object.get()) == own.end())
         stop_at_text(rect);
     }
