@@ -109,11 +109,12 @@ bool IsBeforePrice(const WideGap& gap, const Words& line) {
          std::none_of(behind, line.end(), is_letter) && StandsOut(gap, line);
 }
 
-// The points behind a question of an exam: no other text ends further right.
+// The points behind a question of an exam: no other text ends further right. In a justified paragraph, the
+// gap between two sentences may be as wide.
 bool IsBeforeMargin(const WideGap& gap, std::span<Words* const> lines, const Words& line,
                     std::span<const CJXQ_FloatRect> texts_around) {
   constexpr float kSameInk = 1;
-  if (!StandsOut(gap, line)) return false;
+  if (!StandsOut(gap, line) || (lines.size() > 1 && !HoldsAmount(gap, line))) return false;
   const float margin = gap.behind.end + kSameInk;
   return std::ranges::all_of(lines, [&](const Words* other) { return EndOf(*other) < margin; }) &&
          std::ranges::all_of(texts_around, [&](const CJXQ_FloatRect& text) { return text.right < margin; }) &&

@@ -1327,6 +1327,15 @@ TEST_P(GrowingText, PointsStayAtTheMarginBehindANarrowGap) {
   EXPECT_NEAR(PlaceOf(u'8').x, before.x, 0.1);
 }
 
+TEST_P(GrowingText, WideGapsBetweenSentencesPartNoColumns) {
+  Open(
+      "BT /F 10 Tf 50 500 Td [(Zebus graze on the old hills all day long.) -1800 (They)] TJ 0 -12 Td "
+      "(like the grass and the herbs on these hills) Tj ET");
+  host->Click(0, {55, 503}, 0, 2);
+  host->Type(u"Zebus, a");
+  EXPECT_NEAR(PlaceOf(u'T').x, 50, 0.1) << "on the next line";
+}
+
 TEST_P(GrowingLine, KeepsWordsWholeInTheHeadOfAColumn) {
   Open(
       "BT /F 10 Tf 50 500 Td (Region) Tj 94.44 6 Td (22) Tj 0 -12 Td (44) Tj 100 6 Td (78) Tj -194.44 -20 Td "
