@@ -13,6 +13,7 @@
 #include "pdf/core/objects/object.h"
 
 using editors::AnnotationsOnText;
+using editors::PlacedWord;
 
 namespace {
 
@@ -56,13 +57,6 @@ std::unique_ptr<CJXQPDF_Array> CopyOf(const CJXQPDF_Annot& annot, const char* ke
 
 }  // namespace
 
-struct AnnotationsOnText::PlacedWord {
-  uint32_t mark;
-  CJXQPVT_WordPlace place;
-  CJXQ_PointF at;
-  float right, size;
-};
-
 struct AnnotationsOnText::Follower {
   pdf::AnnotPtr annot;
   std::unordered_map<uint32_t, CJXQ_PointF> words;  // by their marks, where on the page they stood at first
@@ -82,16 +76,6 @@ struct AnnotationsOnText::Follower {
 AnnotationsOnText::AnnotationsOnText(CJXQPDF_VariableText& text, WordMarks& marks)
     : text_(text), marks_(marks) {}
 AnnotationsOnText::~AnnotationsOnText() = default;
-
-std::vector<AnnotationsOnText::PlacedWord> AnnotationsOnText::GetWords() const {
-  std::vector<PlacedWord> words;
-  for (auto it = text_.GetIterator(); it.NextWord();) {
-    const std::optional<CJXQPVT_Word> word = it.GetWord();
-    if (!word || word->character == u' ' || word->props.HasStyle(pdf::word_style::kNoOwnGlyph)) continue;
-    words.push_back({it.GetMark(), word->place, {word->x, word->y}, word->x + word->width, word->font_size});
-  }
-  return words;
-}
 
 bool AnnotationsOnText::Has(const void* dictionary) const {
   return std::ranges::any_of(followers_,
@@ -155,7 +139,7 @@ void AnnotationsOnText::OnMoved(CJXQ_PointF by) {
 
 void AnnotationsOnText::Follow(const TurnedBox& box, base::FunctionRef<void(CJXQPDF_Annot&)> on_moved) {
   if (followers_.empty()) return;
-  const std::vector<PlacedWord> words = GetWords();
+  const std::vector<PlacedWord> words = ShownWordsOf(text_);
   for (const auto& follower : followers_) {
     const auto is_own = [&](const PlacedWord& word) { return follower->words.contains(word.mark); };
     const auto first = std::ranges::find_if(words, is_own);

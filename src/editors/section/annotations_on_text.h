@@ -33,9 +33,7 @@ class AnnotationsOnText {
 
  private:
   struct Follower;
-  struct PlacedWord;
 
-  std::vector<PlacedWord> GetWords() const;
   static bool MoveTo(Follower& follower, CJXQ_PointF way, bool restores_shape);
   static void Cover(Follower& follower, std::span<const PlacedWord> words, const CJXQ_Matrix& to_page);
 

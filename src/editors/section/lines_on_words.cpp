@@ -22,16 +22,6 @@ bool AreSame(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
 
 }  // namespace
 
-std::vector<LinesOnWords::Word> LinesOnWords::WordsOf(CJXQPDF_VariableText& text) {
-  std::vector<Word> words;
-  for (auto it = text.GetIterator(); it.NextWord();) {
-    const std::optional<CJXQPVT_Word> word = it.GetWord();
-    if (!word || word->character == u' ' || word->props.HasStyle(pdf::word_style::kNoOwnGlyph)) continue;
-    words.push_back({it.GetMark(), word->place, {word->x, word->y}, word->x + word->width, word->font_size});
-  }
-  return words;
-}
-
 CJXQ_FloatRect LinesOnWords::BoxOf(std::span<const Word> words) {
   CJXQ_FloatRect box{words[0].at.x, words[0].right, words[0].at.y, words[0].at.y};
   for (const Word& word : words) {
@@ -91,7 +81,7 @@ void LinesOnWords::Find(CJXQPDF_VariableText& text, const TurnedBox& box, const 
     return !line.forms.Hold(page, line.object) || !AreSame(line.object->GetPaintedBox(), line.last_box);
   });
   for (auto it = text.GetIterator(); it.NextWord();) marks.Of(it);
-  const std::vector<Word> words = WordsOf(text);
+  const std::vector<Word> words = ShownWordsOf(text);
   if (words.empty()) return;
   CJXQ_FloatRect around = BoxOf(words);
   const float largest = std::ranges::max(words, {}, &Word::size).size;
@@ -185,7 +175,7 @@ void LinesOnWords::Cover(const Line& line, std::span<const Word> words, const Tu
 bool LinesOnWords::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page) {
   if (lines_.empty()) return false;
   bool has_changed = false;
-  const std::vector<Word> words = WordsOf(text);
+  const std::vector<Word> words = ShownWordsOf(text);
   for (Line& line : lines_) {
     CJXQPDF_PathObject* const path = line.forms.Hold(page, line.object) ? line.object->AsPath() : nullptr;
     if (!path) continue;

@@ -34,12 +34,7 @@ class LinesOnWords {
   void OnMoved(CJXQ_PointF by);
 
  private:
-  struct Word {
-    uint32_t mark;
-    CJXQPVT_WordPlace place;
-    CJXQ_PointF at;
-    float right, size;
-  };
+  using Word = PlacedWord;
   struct Line {
     CJXQPDF_PageObject* object;  // a path; gone where the page no longer has it
     FormsAround forms;
@@ -59,7 +54,6 @@ class LinesOnWords {
     CJXQ_FloatRect last_box = {};
   };
 
-  static std::vector<Word> WordsOf(CJXQPDF_VariableText& text);
   static CJXQ_FloatRect BoxOf(std::span<const Word> words);
   // `upright` is the box of a path in the axes of the text. Returns nothing if it is no line on words.
   static std::optional<Line> Match(const PlacedObject& placed, const CJXQ_FloatRect& upright,
