@@ -14,8 +14,10 @@
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/sdk/xfa_application.h"
 #include "pdf/text/link_extraction.h"
 #include "pdf/text/text_search.h"
+#include "testing/fake_xfa.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
 #include "testing/wrapped_document.h"
@@ -163,6 +165,28 @@ TEST(FormFillEnvironment, AnswersFromTheDocumentAndTheCallbacks) {
   host.HostPageModified(0);
   EXPECT_EQ(calls, "go to 1;changed 0;");
   EXPECT_EQ(host.GetViewZoom(), 2);
+}
+
+TEST(FormFillEnvironment, RepaintsThePagesThatAFormLaysOut) {
+  struct Helpers : editors::OfficeHelpers {
+    CPDFXFA_App& GetXfaApp() override { return app; }
+    CPDFXFA_App app;
+  } helpers;
+  auto made = std::make_unique<test::FakeXfaEngine>();
+  const test::FakeXfaEngine& engine = *made;
+  helpers.app.SetXFAEngine(std::move(made));
+  test::PdfBuilder pdf;
+  pdf.AddPage("");
+  pdf.AddToCatalog("/AcroForm<</XFA[]>>/NeedsRendering true");
+  test::WrappedDocument document(pdf.Build(), helpers);
+  ASSERT_EQ(document.GetPageCount(), 3);
+
+  std::vector<int> repainted;
+  document.SetHostCallbacks(
+      {.on_area_changed = [&](int index, const CJXQ_FloatRect&) { repainted.push_back(index); }});
+  test::FakeXfaForm& form = *engine.last_form;
+  form.provider.RepaintViewRect(*form.pages[2], {10, 20, 30, 40});
+  EXPECT_THAT(repainted, testing::ElementsAre(2));
 }
 
 }  // namespace

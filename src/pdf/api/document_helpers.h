@@ -85,6 +85,7 @@ struct ObjectEvent {
 
 // Any entry may be empty.
 struct HostCallbacks {
+  // On the pages of a dynamic XFA form the area counts from the top.
   std::function<void(int page_index, const CJXQ_FloatRect& area)> on_area_changed{};
   std::function<void(int page_index, CJXQ_Matrix& matrix)> get_page_matrix{};  // given the identity
   std::function<void(int page_index)> on_content_changed{};

@@ -79,6 +79,8 @@ void FormFillEnvironment::RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& are
   document_.NotifyPageAreaChanged(IndexOf(page), area);
 }
 
+void FormFillEnvironment::Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) { RepaintRect(page, area); }
+
 template <class Result, class... Parameters, class... Arguments>
 Result FormFillEnvironment::CallHost(std::function<Result(Parameters...)> pdf::HostCallbacks::*entry,
                                      Arguments&&... arguments) {

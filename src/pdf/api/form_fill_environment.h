@@ -43,6 +43,7 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
 
   // ---- What the form asks ----
   void RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) override;
+  void Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) override;
   std::optional<int> SetTimer(int milliseconds, std::function<void()> on_tick) override;
   void KillTimer(int id) override;
   pdf::LocalTime GetLocalTime() override;
