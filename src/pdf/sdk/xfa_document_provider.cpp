@@ -224,8 +224,9 @@ std::u16string CPDFXFA_Document::GetDocumentTitle() const {
 }
 
 void CPDFXFA_Document::SetDocumentTitle(std::u16string_view title) {
-  if (document_.GetInfo()) {
-    document_.GetInfo()->SetUnicodeTextFor("Title", title);
+  if (CJXQPDF_Dictionary* const info = document_.GetInfo()) {
+    info->SetUnicodeTextFor("Title", title);
+    info->MarkChanged();
   } else {
     unsaved_title_ = title;
   }
