@@ -103,6 +103,9 @@ void ApplyPrint(CPDFSDK_FormFillDoc& document, const FieldPlace& place, bool pri
 
 void ApplyRect(CPDFSDK_FormFillDoc& document, const FieldPlace& place, const CJXQ_FloatRect& rect) {
   CJXQPDF_Document& pdf_document = document.GetPDFDocument();
+  // Where the fields are now is painted anew as well.
+  for (const CJXQPDF_FormField* const field : CollectFormFields(document, place.name))
+    document.FormFillGetOrCreateInterForm().InvalidateField(*field);
   ChangeControls(document, place, Redraw::Yes, [&](CJXQPDF_Dictionary& widget) {
     const int index = FindPageOfWidget(pdf_document, widget);
     if (index < 0) return false;

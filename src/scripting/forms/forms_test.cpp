@@ -68,9 +68,12 @@ class ScriptedForm : public test::FormSession {
 
   int GetCurrentPageIndex() override { return 0; }
   void GoToPage(int index) override { calls.push_back("page " + std::to_string(index)); }
+  void RepaintRect(IJXQ_Page&, const CJXQ_FloatRect& area) override { repainted.Union(area); }
   void SendMail(const pdf::MailRequest& mail) override {
     calls.push_back("mail " + CJXQ_WideString(mail.to + u"|" + mail.cc + u"|" + mail.subject).UTF8Encode());
   }
+
+  CJXQ_FloatRect repainted;
 };
 
 TEST(FormScripts, ReadTheForm) {
@@ -144,6 +147,14 @@ TEST(FormScripts, ChangeFieldsAlsoOnPagesThatAreNotOpen) {
   EXPECT_EQ(form.Evaluate(u"f.borderStyle"), u"underline");
   form.Run(u"f.delay = true; f.value = 'never'; delay = true; f.delay = false");
   EXPECT_EQ(form.Value(u"price.tax"), u"later");
+}
+
+TEST(FormScripts, MovedFieldsLeaveNoPictureBehind) {
+  ScriptedForm form(FormWithScripts());
+  form.Open(0);
+  form.repainted = {};
+  EXPECT_EQ(form.Run(u"getField('a').rect = [300, 115, 400, 100]"), u"");
+  EXPECT_TRUE(form.repainted.ContainsRect(CJXQ_FloatRect{10, 400, 100, 695}));
 }
 
 TEST(FormScripts, AskBeforeAnythingLeavesTheDocument) {
