@@ -167,6 +167,29 @@ TEST(FormFillEnvironment, AnswersFromTheDocumentAndTheCallbacks) {
   EXPECT_EQ(host.GetViewZoom(), 2);
 }
 
+TEST(FormFillEnvironment, SharesMoreThanTextWithOtherPrograms) {
+  editors::OfficeHelpers helpers;
+  test::WrappedDocument document(TwoPages(), helpers);
+  const std::shared_ptr<pdf::FormEnvironment> environment = editors::FormOf(document).ShareEnvironment();
+  pdf::FormHost& host = environment->GetHost();
+  const std::map<std::string, std::string> copied = {{"HTML Format", "<b>Tea</b>"}, {"PNG", "pixels"}};
+  std::u16string text;
+  std::map<std::string, std::string> formats;
+  document.SetHostCallbacks(
+      {.set_clipboard_text = [&](std::u16string_view given) { return text = given, true; }});
+  EXPECT_TRUE(host.SetClipboardData(u"Tea", copied));
+  EXPECT_EQ(text, u"Tea");
+
+  document.SetHostCallbacks(
+      {.get_clipboard_format = [&](std::string_view name) { return formats[std::string(name)]; },
+       .set_clipboard_data =
+           [&](std::u16string_view, const std::map<std::string, std::string>& given) {
+             return formats = given, true;
+           }});
+  EXPECT_TRUE(host.SetClipboardData(u"Tea", copied));
+  EXPECT_EQ(host.GetClipboardFormat("PNG"), "pixels");
+}
+
 TEST(FormFillEnvironment, RepaintsThePagesThatAFormLaysOut) {
   struct Helpers : editors::OfficeHelpers {
     CPDFXFA_App& GetXfaApp() override { return app; }

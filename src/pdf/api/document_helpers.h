@@ -4,8 +4,10 @@
 // for a program that has none of these.
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -124,6 +126,18 @@ struct HostCallbacks {
   std::function<float()> get_zoom{};
   std::function<std::optional<SuppliedFont>(const FontRequest& request)> request_font{};
   std::function<std::shared_ptr<const CJXQ_DIBitmap>(std::string_view address)> fetch_html_image{};
+  std::function<std::shared_ptr<const FontSurvey>(CJXQPDF_Page& page, const SurveyedFonts& fonts)>
+      survey_fonts{};
+  std::function<int()> get_draw_mode{};
+  std::function<std::string(std::string_view name)> get_clipboard_format{};
+  // Without it, set_clipboard_text gets the text alone.
+  std::function<bool(std::u16string_view text, const std::map<std::string, std::string>& formats)>
+      set_clipboard_data{};
+  std::function<std::string(const CJXQ_DIBitmap& picture)> get_png_as_base64{};
+  std::function<void(int page_index, const CJXQ_FloatRect& area,
+                     const std::set<CJXQPDF_PageObject*>& objects)>
+      on_tables_copied{};
+  std::function<void(const std::map<std::string, std::string>& report)> on_script_report{};
 };
 
 // Who runs the scripts of a document's form. May return null.

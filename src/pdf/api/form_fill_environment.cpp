@@ -81,6 +81,12 @@ void FormFillEnvironment::RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& are
 
 void FormFillEnvironment::Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) { RepaintRect(page, area); }
 
+template <class Entry>
+bool FormFillEnvironment::HasCallback(Entry pdf::HostCallbacks::*entry) const {
+  const auto callbacks = document_.ShareHostCallbacks();
+  return callbacks && (*callbacks).*entry;
+}
+
 template <class Result, class... Parameters, class... Arguments>
 Result FormFillEnvironment::CallHost(std::function<Result(Parameters...)> pdf::HostCallbacks::*entry,
                                      Arguments&&... arguments) {
@@ -188,10 +194,7 @@ void FormFillEnvironment::HostShowRect(int page_index, const CJXQ_FloatRect& are
   CallHost(&pdf::HostCallbacks::show_area, page_index, area);
 }
 
-bool FormFillEnvironment::HasContextMenu() const {
-  const auto callbacks = document_.ShareHostCallbacks();
-  return callbacks && callbacks->show_edit_menu;
-}
+bool FormFillEnvironment::HasContextMenu() const { return HasCallback(&pdf::HostCallbacks::show_edit_menu); }
 
 unsigned FormFillEnvironment::HostShowContextMenu(unsigned commands, IJXQ_Page& page, CJXQ_PointF at) {
   return CallHost(&pdf::HostCallbacks::show_edit_menu, commands, IndexOf(page), at);
@@ -208,6 +211,39 @@ std::optional<pdf::SuppliedFont> FormFillEnvironment::RequestFont(const pdf::Fon
 
 std::shared_ptr<const CJXQ_DIBitmap> FormFillEnvironment::HostFetchHtmlImage(std::string_view address) {
   return CallHost(&pdf::HostCallbacks::fetch_html_image, address);
+}
+
+bool FormFillEnvironment::HasFontSurveys() const { return HasCallback(&pdf::HostCallbacks::survey_fonts); }
+
+std::shared_ptr<const pdf::FontSurvey> FormFillEnvironment::SurveyFonts(CJXQPDF_Page& page,
+                                                                        const pdf::SurveyedFonts& fonts) {
+  return CallHost(&pdf::HostCallbacks::survey_fonts, page, fonts);
+}
+
+int FormFillEnvironment::GetDrawMode() { return CallHost(&pdf::HostCallbacks::get_draw_mode); }
+
+std::string FormFillEnvironment::GetClipboardFormat(std::string_view name) {
+  return CallHost(&pdf::HostCallbacks::get_clipboard_format, name);
+}
+
+bool FormFillEnvironment::SetClipboardData(std::u16string_view text,
+                                           const std::map<std::string, std::string>& formats) {
+  return HasCallback(&pdf::HostCallbacks::set_clipboard_data)
+             ? CallHost(&pdf::HostCallbacks::set_clipboard_data, text, formats)
+             : SetClipboardText(text);
+}
+
+std::string FormFillEnvironment::GetPngAsBase64(const CJXQ_DIBitmap& picture) {
+  return CallHost(&pdf::HostCallbacks::get_png_as_base64, picture);
+}
+
+void FormFillEnvironment::OnTablesCopied(IJXQ_Page& page, const CJXQ_FloatRect& area,
+                                         const std::set<CJXQPDF_PageObject*>& objects) {
+  CallHost(&pdf::HostCallbacks::on_tables_copied, IndexOf(page), area, objects);
+}
+
+void FormFillEnvironment::OnScriptReport(const std::map<std::string, std::string>& report) {
+  CallHost(&pdf::HostCallbacks::on_script_report, report);
 }
 
 // ---- Printing ----

@@ -81,6 +81,16 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   float GetViewZoom() override;
   std::shared_ptr<const CJXQ_DIBitmap> HostFetchHtmlImage(std::string_view address) override;
   std::optional<pdf::SuppliedFont> RequestFont(const pdf::FontRequest& request) override;
+  bool HasFontSurveys() const override;
+  std::shared_ptr<const pdf::FontSurvey> SurveyFonts(CJXQPDF_Page& page,
+                                                     const pdf::SurveyedFonts& fonts) override;
+  int GetDrawMode() override;
+  std::string GetClipboardFormat(std::string_view name) override;
+  bool SetClipboardData(std::u16string_view text, const std::map<std::string, std::string>& formats) override;
+  std::string GetPngAsBase64(const CJXQ_DIBitmap& picture) override;
+  void OnTablesCopied(IJXQ_Page& page, const CJXQ_FloatRect& area,
+                      const std::set<CJXQPDF_PageObject*>& objects) override;
+  void OnScriptReport(const std::map<std::string, std::string>& report) override;
   std::unique_ptr<pdf::ScriptRuntime> MakeScriptRuntime(pdf::FormEnvironment& environment) override {
     return make_scripts_ ? make_scripts_(environment) : nullptr;
   }
@@ -98,6 +108,8 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   void LaunchFile(std::u16string_view path, pdf::NewWindow window) override;
   void SubmitForm(base::ByteSpan data, std::u16string_view url) override;
 
+  template <class Entry>
+  bool HasCallback(Entry pdf::HostCallbacks::*entry) const;
   // Returns what the application's callback does, or a default without one.
   template <class Result, class... Parameters, class... Arguments>
   Result CallHost(std::function<Result(Parameters...)> pdf::HostCallbacks::*entry, Arguments&&... arguments);
