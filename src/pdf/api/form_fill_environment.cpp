@@ -272,6 +272,12 @@ int FormFillEnvironment::Alert(std::u16string_view, std::u16string_view, pdf::Me
 }
 
 void FormFillEnvironment::Beep(int) { LogUnserved("app_beep"); }
+void FormFillEnvironment::OnValueRefused(const pdf::RefusedValue&) { LogUnserved("app_alertInfo"); }
+
+std::u16string FormFillEnvironment::GetDocumentPath() {
+  LogUnserved("Doc_getFilePath");
+  return {};
+}
 
 std::u16string FormFillEnvironment::Ask(const pdf::Question&) {
   LogUnserved("Doc_app_response");

@@ -99,6 +99,8 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   int Alert(std::u16string_view message, std::u16string_view title, pdf::MessageButtons buttons,
             pdf::MessageIcon icon) override;
   void Beep(int type) override;
+  void OnValueRefused(const pdf::RefusedValue& why) override;
+  std::u16string GetDocumentPath() override;
   std::u16string Ask(const pdf::Question& question) override;
   std::vector<std::u16string> ChooseFiles(const pdf::FileDialog& dialog) override;
   void Print(const pdf::PrintJob& job) override;
