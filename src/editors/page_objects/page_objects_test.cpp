@@ -118,6 +118,15 @@ TEST(TextPageObject, ACharacterThatNoFontHasChangesNothing) {
   EXPECT_FALSE(session.undo.Undo());
 }
 
+TEST(TextPageObject, ArrowKeysMoveItAnyDistance) {
+  EditSession session("BT /F 20 Tf 20.1 100 Td (Hat) Tj ET");
+  pdf::PageObjectEditor& editor = session.Editor(EditMode::PageObjects);
+  auto& text = static_cast<CPDFSDK_TextPageObject&>(*editor.GetObjects(session.view)[0]);
+  text.selected = true;
+  for (int i = 0; i < 120; ++i) text.OnKeyDown(pdf::key::kRight, 0);
+  EXPECT_NEAR(text.GetPDFObject().AsText()->GetPosition().x, 140.1f, 0.01f);
+}
+
 TEST(TextPageObject, GetsItsOwnColoursBackNotTheirLikes) {
   EditSession session("BT 2 Tr 0.2 0.4 0 0.1 k 0.5 G /F 20 Tf 20 100 Td (Hat) Tj ET");
   pdf::PageObjectEditor& editor = session.Editor(EditMode::PageObjects);

@@ -20,7 +20,8 @@ namespace {
 
 constexpr float kBorder = 1;  // around the text, where it is taken as a whole
 constexpr float kSamePoint = 0.00001f;
-constexpr int kCaretPeriod = 800;  // milliseconds
+constexpr float kSmallestMove = 0.99f;  // a step of 1 may come out a little shorter
+constexpr int kCaretPeriod = 800;       // milliseconds
 constexpr int kMoveCursor = -22;
 
 bool IsSeen(std::u16string_view text) {
@@ -412,7 +413,8 @@ bool CPDFSDK_TextPageObject::SelectAll() {
 bool CPDFSDK_TextPageObject::MoveBy(float dx, float dy) {
   const CJXQ_PointF before = GetText().GetPosition();
   const CJXQ_PointF after = ClampToPage(before + CJXQ_PointF{dx, dy});
-  if (std::abs(after.x - before.x) < 1 && std::abs(after.y - before.y) < 1) return true;
+  if (std::abs(after.x - before.x) < kSmallestMove && std::abs(after.y - before.y) < kSmallestMove)
+    return true;
   SetPosition(after);
   RecordUndo(std::make_unique<CPDFSDK_TextMove_UndoAction>(*this, before, after));
   return true;
