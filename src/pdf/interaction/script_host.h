@@ -91,6 +91,9 @@ class ScriptRuntime {
 
   // May remove fields, pages and whatever else the document has: see event_scope.h.
   virtual ScriptResult Run(std::u16string_view /*script*/, const ScriptEvent&) { return {}; }
+  // Whether users are told why a value is refused, as they are at first. Applications that fill in many
+  // values may not want it. Messages that a script writes itself are shown all the same.
+  virtual void EnableMessageBox(bool /*enabled*/) {}
 
   // ---- For XFA ----
 

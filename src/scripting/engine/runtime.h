@@ -63,6 +63,8 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
 
   // Refuses an event of a field that is being handled already.
   pdf::ScriptResult Run(std::u16string_view script, const pdf::ScriptEvent& event) override;
+  void EnableMessageBox(bool enabled) override { is_message_box_enabled_ = enabled; }
+  bool IsMessageBoxEnabled() const { return is_message_box_enabled_; }
   std::shared_ptr<pdf::ScriptContext> CreateContext() override;  // an XFAJSContext
   bool AccessGlobalValue(std::string_view name, pdf::ScriptValue& value) override;
   bool SetGlobalValue(std::string_view name, const pdf::ScriptValue& value) override;
@@ -133,5 +135,6 @@ class CJS_Runtime final : public pdf::ScriptRuntime {
   uint64_t message_event_ = 0;
   int messages_ = 0;  // while it was handled
   bool is_blocking_ = false;
+  bool is_message_box_enabled_ = true;
   bool is_switched_off_ = false;
 };

@@ -46,7 +46,10 @@ CPDFSDK_FieldActionData& DataWithValue(const CJS_Runtime& runtime) {
 void Refuse(const CJS_Runtime& runtime) { runtime.GetEventHandler()->SetResult(0); }
 void Refuse(const CJS_Runtime& runtime, const RefusedValue& why) {
   Refuse(runtime);
-  runtime.GetEnvironment().GetHost().OnValueRefused(why);
+  if (runtime.IsMessageBoxEnabled()) runtime.GetEnvironment().GetHost().OnValueRefused(why);
+}
+void Explain(CJS_Runtime& runtime, std::u16string_view message) {
+  if (runtime.IsMessageBoxEnabled()) scripting::ShowAlert(runtime, message);
 }
 
 template <class Style>
@@ -140,7 +143,7 @@ CJXQ_WideString AFMergeChange(CJS_Runtime& runtime, const Arguments& arguments) 
 // ---- Dates and times ----
 
 void RefuseAsNoDate(CJS_Runtime& runtime, const CJXQ_WideString& format) {
-  scripting::ShowAlert(runtime, CJXQ_WideString::Format(JSGetMessage(MessageId::NoDate), format.c_str()));
+  Explain(runtime, CJXQ_WideString::Format(JSGetMessage(MessageId::NoDate), format.c_str()));
   throw ScriptError();
 }
 
@@ -216,10 +219,8 @@ void CheckMask(CJS_Runtime& runtime, std::u16string_view mask) {
   const scripting::MaskAnswer answer = scripting::CheckAgainstMask(DataWithValue(runtime), mask);
   if (answer == scripting::MaskAnswer::Accepted) return;
   Refuse(runtime);
-  if (answer == scripting::MaskAnswer::Invalid)
-    scripting::ShowAlert(runtime, JSGetMessage(MessageId::InvalidValue));
-  if (answer == scripting::MaskAnswer::TooLong)
-    scripting::ShowAlert(runtime, JSGetMessage(MessageId::ValueTooLong));
+  if (answer == scripting::MaskAnswer::Invalid) Explain(runtime, JSGetMessage(MessageId::InvalidValue));
+  if (answer == scripting::MaskAnswer::TooLong) Explain(runtime, JSGetMessage(MessageId::ValueTooLong));
 }
 
 void AFSpecial_Keystroke(CJS_Runtime& runtime, const Arguments& arguments) {

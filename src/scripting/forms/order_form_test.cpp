@@ -122,6 +122,11 @@ TEST(OrderForms, FormatAndAddUp) {
   EXPECT_FALSE(form.Fill(u"zip", u"20500"));
   EXPECT_EQ(form.refused, (std::vector<std::u16string>{u"2-", u"40-100", u"1mmm d, yyyy-"}));
   EXPECT_EQ(form.messages, (std::vector<std::u16string>{u":The input value is invalid.03"}));
+
+  form.environment->GetJSRuntime()->EnableMessageBox(false);
+  EXPECT_FALSE(form.Fill(u"b", u"101"));
+  EXPECT_FALSE(form.Fill(u"zip", u"20500"));
+  EXPECT_EQ(form.refused.size() + form.messages.size(), 4U);
 }
 
 TEST(OrderForms, CountWhatPeopleWriteAsNumbers) {
