@@ -15,6 +15,9 @@ struct Blank {
   float width;  // in font sizes
 };
 
+// Some producers stretch the blanks themselves, others set the room before them.
+float RoomBeforeBlank(const CJXQPVT_Word& letter) { return std::max(letter.props.extra_advance, 0.0f); }
+
 // Those between two letters. Several in a row share their room.
 std::vector<Blank> BlanksOf(const LineOnPage& line) {
   std::vector<Blank> blanks;
@@ -27,8 +30,8 @@ std::vector<Blank> BlanksOf(const LineOnPage& line) {
       continue;
     }
     for (CJXQPVT_Word* const blank : row) {
-      const float room = (word.x - row[0]->x) / static_cast<float>(row.size());
-      blanks.push_back({blank, room / letter->props.font_size});
+      const float room = word.x - row[0]->x + RoomBeforeBlank(*letter);
+      blanks.push_back({blank, room / static_cast<float>(row.size()) / letter->props.font_size});
     }
     row.clear();
     if (word.props.font_size > 0) letter = &word;
@@ -116,13 +119,18 @@ size_t FirstReadOf(const std::vector<CJXQPVT_Word>& words) {
   return CJXQPDF_Text_Layout::GetReadingOrder(TextOf(words), CJXQPDF_Text_Layout::Paragraph::RightToLeft)[0];
 }
 
-// The room between two words belongs to their blank. Where lines run to the left it may follow the letter
-// before that, which could come to stand at the edge.
+// The room between two words belongs to their blank, which other lines stretch otherwise. The letter before
+// could also come to stand at the edge. Behind the last one, blanks hang over.
 void GiveRoomToBlanks(std::vector<CJXQPVT_Word>& words) {
-  for (size_t i = 0; i + 1 < words.size(); ++i) {
-    float& room = words[i].props.extra_advance;
-    if (words[i].character == u' ' || words[i + 1].character != u' ' || room <= 0) continue;
-    words[i + 1].props.extra_advance += std::exchange(room, 0.0f);
+  const auto text_end = std::find_if(words.rbegin(), words.rend(), [](const CJXQPVT_Word& word) {
+    return HasOwnGlyph(word) && word.character != u' ';
+  });
+  const size_t end = static_cast<size_t>(words.rend() - text_end);
+  for (size_t i = 0; i + 1 < end; ++i) {
+    if (words[i].character == u' ' || words[i + 1].character != u' ') continue;
+    const float room = RoomBeforeBlank(words[i]);
+    words[i].props.extra_advance -= room;
+    words[i + 1].props.extra_advance += room;
   }
 }
 
@@ -142,7 +150,7 @@ void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known
     first.page_line_width = line.extent.end - line.extent.start;
     if (line.ends_paragraph) first.style_flags |= pdf::word_style::kEndedParagraph;
     MarkFixedBlanks(line);
-    if (runs_left) GiveRoomToBlanks(*line.words);
+    GiveRoomToBlanks(*line.words);
   }
   for (CJXQPVT_SecProps& paragraph : paragraphs) {
     if (!runs_left) paragraph.alignment = pdf::TextAlignment::JustifySpaces;

@@ -236,4 +236,36 @@ TEST(JustifiedText, RaggedLinesThatEndAtOnePlaceAreNone) {
   for (const Line& line : LinesOf(*document)) EXPECT_NEAR(line.widest_blank, kLetter, 0.1) << line.text;
 }
 
+// Each full line has its own room between the words, some before the blanks, not in them.
+TEST(JustifiedText, StaysSoWhereRoomStandsBeforeItsBlanks) {
+  std::string content = "BT /F 10 Tf 12 TL 50 500 Td ";
+  for (const std::string line :
+       {"when the herd had crossed the river and", "the dust had settled the drivers began",
+        "to count their animals again and found", "that three were missing."}) {
+    const size_t blanks = static_cast<size_t>(std::ranges::count(line, ' '));
+    const size_t room = line.ends_with('.') ? 0 : (kFullLine - line.size()) * 600 / blanks;
+    std::string shown;
+    for (const char letter : line)
+      shown += letter == ' ' ? ")-" + std::to_string(room) + "( " : std::string(1, letter);
+    content += "[(" + shown + ")]TJ T* ";
+  }
+  const test::TestDocument document(PageWith(content + "ET", "/WinAnsiEncoding"));
+  const float end = LinesOf(*document)[0].end;
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {kLeft + 0.3f, kTop - kLeading + 3});
+    host.Type(u"red ");
+    host.Commit();
+    host.ClosePage(0);
+  }
+  const std::vector<Line> after = LinesOf(*document);
+  ASSERT_EQ(after.size(), 4u);
+  EXPECT_EQ(after[1].text, "red the dust had settled the drivers");
+  for (size_t i = 0; i < 3; ++i) {
+    EXPECT_NEAR(after[i].end, end, 0.5) << after[i].text;
+    EXPECT_NEAR(after[i].widest_blank, after[i].least_blank, 0.5) << after[i].text;
+  }
+}
+
 }  // namespace
