@@ -47,7 +47,9 @@ float Median(std::vector<float> values) {
   return *middle;
 }
 
+// Of two blanks, the one behind a bullet or number is the wider.
 float UsualWidth(const std::vector<Blank>& blanks) {
+  if (blanks.size() == 2) return std::min(blanks[0].width, blanks[1].width);
   std::vector<float> widths;
   for (const Blank& blank : blanks) widths.push_back(blank.width);
   return Median(std::move(widths));

@@ -268,4 +268,26 @@ TEST(JustifiedText, StaysSoWhereRoomStandsBeforeItsBlanks) {
   }
 }
 
+TEST(JustifiedText, BlankBehindBulletIsNoMeasureForTheOthers) {
+  const std::string bullet = "12 Tw (* ) Tj ";
+  const test::TestDocument document(
+      PageWith("BT /F 10 Tf 12 TL 50 500 Td " + bullet + "4.8 Tw (the dust had settled, the men) Tj T* " +
+                   "1 0 0 1 74 488 Tm 0 Tw (began to count and to count again) Tj T* " +
+                   "1 0 0 1 74 476 Tm (all that were there.) Tj 1 0 0 1 50 464 Tm " + bullet +
+                   "0 Tw (three gone.) Tj ET",
+               "/WinAnsiEncoding"));
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {74.3f, 467});
+    host.Type(u"all ");
+    host.Commit();
+    host.ClosePage(0);
+  }
+  const Line item = LinesOf(*document).back();
+  EXPECT_EQ(item.text, "* all three gone.");
+  EXPECT_NEAR(item.least_blank, kLetter, 0.1);
+  EXPECT_NEAR(item.places[4] - item.places[3], 2 * kLetter, 0.1);
+}
+
 }  // namespace
