@@ -109,6 +109,35 @@ void SortClusters(Words& words, base::FunctionRef<bool(const CJXQPVT_Word&, cons
   words = std::move(sorted);
 }
 
+// Marks are drawn before their letter. Those with a text object of their own may come anywhere: they belong
+// to the letter they stand on.
+void PutStrayMarksBeforeLetters(Words& words, base::FunctionRef<bool(const CJXQPVT_Word&)> is_letter) {
+  const auto is_on = [](const CJXQPVT_Word& mark, const CJXQPVT_Word& letter, float reach) {
+    return mark.x >= letter.x - reach && mark.x <= letter.x + letter.width + reach;
+  };
+  std::vector<Words> marks(words.size());  // of the letters
+  std::vector<bool> has_moved(words.size());
+  for (size_t i = 0; i < words.size(); ++i) {
+    const CJXQPVT_Word& mark = words[i];
+    if (is_letter(mark)) continue;
+    const auto next = std::find_if(words.begin() + static_cast<std::ptrdiff_t>(i), words.end(), is_letter);
+    if (next != words.end() && is_on(mark, *next, mark.font_size)) continue;
+    const auto own = std::ranges::find_if(words, [&](const CJXQPVT_Word& word) {
+      return is_letter(word) && word.character != u' ' && is_on(mark, word, 0);
+    });
+    if (own == words.end()) continue;
+    marks[static_cast<size_t>(own - words.begin())].push_back(mark);
+    has_moved[i] = true;
+  }
+  if (std::ranges::find(has_moved, true) == has_moved.end()) return;
+  Words sorted;
+  for (size_t i = 0; i < words.size(); ++i) {
+    sorted.insert(sorted.end(), marks[i].begin(), marks[i].end());
+    if (!has_moved[i]) sorted.push_back(words[i]);
+  }
+  words = std::move(sorted);
+}
+
 }  // namespace
 
 bool RunsToTheLeft(const Words& words, CJXQPDF_Text_Layout::Paragraph direction) {
@@ -124,6 +153,7 @@ bool RunsToTheLeft(const Words& words, CJXQPDF_Text_Layout::Paragraph direction)
 
 void OrderByClusters(Words& words) {
   const auto is_letter = [](const CJXQPVT_Word& word) { return !HasArabicMarkDecomposition(word.character); };
+  PutStrayMarksBeforeLetters(words, is_letter);
   SortClusters(
       words, [&](const CJXQPVT_Word& word, const CJXQPVT_Word&) { return is_letter(word); }, is_letter);
 }
