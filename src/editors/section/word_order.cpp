@@ -25,6 +25,21 @@ float TopOf(const TextBoxLine& line) { return line.ink_rect.IsEmpty() ? line.rec
 
 bool IsAtLeast(float value, float limit) { return value - limit > -kSamePlace; }
 
+constexpr float kIndent = 1;
+
+// Whether a line ends early between others that are justified, with a little more room below it.
+bool EndsJustifiedText(const TextBoxBlock& block, size_t index, float least_distance) {
+  constexpr float kFlush = 0.1f, kShort = 0.5f;  // in font sizes
+  constexpr float kWider = 1.1f;
+  const auto room_behind = [&](size_t i) {
+    return (block.rect.right - block.lines[i].rect.right) / block.lines[i].average_font_size;
+  };
+  return index >= 2 && index + 2 < block.lines.size() && room_behind(index) > kShort &&
+         room_behind(index - 2) < kFlush && room_behind(index - 1) < kFlush &&
+         room_behind(index + 1) < kFlush &&
+         block.lines[index].rect.bottom - block.lines[index + 1].rect.bottom > kWider * least_distance;
+}
+
 }  // namespace
 
 // ---- Lines ----
@@ -51,7 +66,6 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index, float least_distance
   if (block.flags == kEndsAreListed || block.flags == kJoinedBlocks)
     return block.line_indices.contains(static_cast<int>(index));
   if (block.line_indices.contains(static_cast<int>(index))) return true;
-  constexpr float kIndent = 1;
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   if (line.alignment != next.alignment) return true;
   if (line.alignment == BlockAlignment::Centred || line.alignment == BlockAlignment::Right)
@@ -62,7 +76,8 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index, float least_distance
                            std::abs(next.rect.left - line.rect.left) >= kIndent &&
                            !pdf::HangsBelowLabel(line, next) &&
                            !pdf::GoesOnBelowIndent(block, index + 1, least_distance);
-  return is_indented || pdf::IsNextLineApart(block, index, least_distance);
+  return is_indented || pdf::IsNextLineApart(block, index, least_distance) ||
+         EndsJustifiedText(block, index, least_distance);
 }
 
 void ApplyLineAlignment(pdf::TextAlignment alignment, LineExtent line, LineExtent block,

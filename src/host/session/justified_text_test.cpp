@@ -290,4 +290,30 @@ TEST(JustifiedText, BlankBehindBulletIsNoMeasureForTheOthers) {
   EXPECT_NEAR(item.places[4] - item.places[3], 2 * kLetter, 0.1);
 }
 
+TEST(JustifiedText, EndsWithLineThatIsShortAndHasMoreRoomBelow) {
+  std::string content = "BT /F 10 Tf ";
+  auto add = [&, y = kTop](const std::string& line, float distance) mutable {
+    const float room = line.ends_with('.') ? 0 : static_cast<float>(kFullLine - line.size()) * kLetter;
+    content += std::to_string(room / static_cast<float>(std::ranges::count(line, ' '))) + " Tw 1 0 0 1 50 " +
+               std::to_string(y) + " Tm (" + line + ") Tj ";
+    y -= distance;
+  };
+  add("when the herd had crossed the river and", kLeading);
+  add("the dust had settled the drivers began", kLeading);
+  add("to count their animals again and found", kLeading);
+  add("that three of the smallest ones are.", kLeading * 1.2f);
+  add("Everybody went home when it was night", kLeading);
+  add("and slept.", kLeading);
+  const test::TestDocument document(PageWith(content + "ET", "/WinAnsiEncoding"));
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {kLeft + 0.3f, kTop - 3 * kLeading + 3});
+    for (int i = 0; i < 11; ++i) host.Press(pdf::key::kDelete);
+    host.Commit();
+    host.ClosePage(0);
+  }
+  EXPECT_EQ(LinesOf(*document)[3].text, "of the smallest ones are.");
+}
+
 }  // namespace
