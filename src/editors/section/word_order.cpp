@@ -27,6 +27,24 @@ bool IsAtLeast(float value, float limit) { return value - limit > -kSamePlace; }
 
 constexpr float kIndent = 1;
 
+bool EndsSentence(const TextBoxLine& line) {
+  constexpr std::u16string_view kEnds = u".:;!?\u2026\u3002\uFF01\uFF0E\uFF1A\uFF1B\uFF1F";
+  const std::vector<pdf::LineWord> words = pdf::WordsOf(line);
+  return !words.empty() && kEnds.find(words.back().text.back()) != kEnds.npos;
+}
+
+// Whether a full line, in the midst of a sentence, goes on in one that is indented, as in a bibliography. The
+// indented first line of a new paragraph would be full, too, and those below it begin further to the left.
+bool GoesOnIndented(const TextBoxBlock& block, size_t index, float least_distance) {
+  const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
+  if (next.rect.left - line.rect.left < kIndent || pdf::IsNextLineApart(block, index, least_distance) ||
+      EndsSentence(line))
+    return false;
+  return index + 2 == block.lines.size() ||
+         std::abs(block.lines[index + 2].rect.left - next.rect.left) < kIndent ||
+         pdf::IsNextLineApart(block, index + 1, least_distance);
+}
+
 // Whether a line ends early between others that are justified, with a little more room below it.
 bool EndsJustifiedText(const TextBoxBlock& block, size_t index, float least_distance) {
   constexpr float kFlush = 0.1f, kShort = 0.5f;  // in font sizes
@@ -75,7 +93,8 @@ bool EndsParagraph(const TextBoxBlock& block, size_t index, float least_distance
   const bool is_indented = IsAtLeast(next.rect.left - block.rect.left, room) &&
                            std::abs(next.rect.left - line.rect.left) >= kIndent &&
                            !pdf::HangsBelowLabel(line, next) &&
-                           !pdf::GoesOnBelowIndent(block, index + 1, least_distance);
+                           !pdf::GoesOnBelowIndent(block, index + 1, least_distance) &&
+                           !GoesOnIndented(block, index, least_distance);
   return is_indented || pdf::IsNextLineApart(block, index, least_distance) ||
          EndsJustifiedText(block, index, least_distance);
 }

@@ -316,4 +316,25 @@ TEST(JustifiedText, EndsWithLineThatIsShortAndHasMoreRoomBelow) {
   EXPECT_EQ(LinesOf(*document)[3].text, "of the smallest ones are.");
 }
 
+TEST(JustifiedText, GoesOnBelowHangingIndent) {
+  const test::TestDocument document(
+      PageWith("BT /F 10 Tf 50 500 Td (Smith and Miller: the history of a small) Tj "
+               "24 -12 Td (group of animals among the people) Tj 0 -12 Td (from the north.) Tj ET",
+               "/WinAnsiEncoding"));
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {kLeft + 22 * kLetter + 0.3f, kTop + 3});
+    host.Type(u"old ");
+    host.Commit();
+    host.ClosePage(0);
+  }
+  const std::vector<Line> after = LinesOf(*document);
+  ASSERT_EQ(after.size(), 3u);
+  EXPECT_EQ(after[0].text, "Smith and Miller: the old history of a");
+  EXPECT_EQ(after[1].text, "small group of animals among the");
+  EXPECT_NEAR(after[1].places[0], kLeft + 24, 0.1);
+  EXPECT_EQ(after[2].text, "people from the north.");
+}
+
 }  // namespace
