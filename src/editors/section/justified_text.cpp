@@ -95,7 +95,8 @@ std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPag
   const auto [least, most] = std::ranges::minmax(stretched);
   const bool is_justified = short_lines * kLinesPerShort <= ends.size() && most - least >= kLeastDifference;
   if (!is_justified && !is_known) return std::nullopt;
-  if (natural <= 0) natural = least;
+  // A short line may be one with gaps, such as a row of a table.
+  natural = natural > 0 ? std::min(natural, most) : least;
   if (natural <= 0) return std::nullopt;
   return CJXQPVT_Justification{.blank_width = natural,
                                .least_blank_width = std::clamp(least, kTight * natural, natural),

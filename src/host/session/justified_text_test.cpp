@@ -337,4 +337,32 @@ TEST(JustifiedText, GoesOnBelowHangingIndent) {
   EXPECT_EQ(after[2].text, "people from the north.");
 }
 
+// Small letters are ideographs. The lines are half a letter wider than forty.
+TEST(JustifiedText, LinesOfIdeographsAreFilledBetweenAllLetters) {
+  constexpr float kWidth = (kFullLine + 0.5f) * kLetter;
+  std::string content = "BT /F 10 Tf 12 TL 50 500 Td ", letters;
+  for (const std::string line :
+       {"abcdefghijklm opqrstuvwxyzab defghijklm", "nopqrstuvwx zabcdefghijklmnop rstuvwxy",
+        "zabcdef hijklmnopqrst vwxyzabcdefghijkl", "mnopq stuvw yza"}) {
+    const float room = line.size() < 30 ? 0 : kWidth - static_cast<float>(line.size()) * kLetter;
+    content += std::to_string(room / 2) + " Tw (" + line + ") Tj T* ";
+  }
+  for (int i = 0; i < 26; ++i) letters += "/uni4E" + std::to_string(10 + i);
+  const test::TestDocument document(
+      PageWith(content + "ET", "<</BaseEncoding/WinAnsiEncoding/Differences[97" + letters + "]>>"));
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {kLeft + 0.3f, kTop + 3});
+    for (int i = 0; i < 3; ++i) host.Press(pdf::key::kDelete);
+    host.Commit();
+    host.ClosePage(0);
+  }
+  const std::vector<Line> after = LinesOf(*document);
+  ASSERT_EQ(after.size(), 4u);
+  EXPECT_EQ(after[0].text, "defghijklm opqrstuvwxyzab defghijklmnopq");
+  EXPECT_NEAR(after[0].end, kLeft + kWidth, 0.1);
+  EXPECT_LT(after[0].widest_blank, kLetter + 0.3f);
+}
+
 }  // namespace

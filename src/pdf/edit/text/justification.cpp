@@ -133,6 +133,27 @@ float CTypeset::LeastWidth(int index) const {
   return LetterSizeBefore(index) * (FillsLines() ? on_page.least_blank_width : on_page.blank_width);
 }
 
+// Such text has few blanks, or none: its lines are filled between all letters.
+bool CTypeset::HasMostlyIdeographs(int begin, int last) const {
+  int ideographs = 0, letters = 0;
+  for (int i = begin; i <= last; ++i) {
+    if (section_.words[i].HasNoOwnGlyph() || section_.IsSecondHalf(i)) continue;
+    letters += section_.words[i].character != u' ';
+    ideographs += base::IsCjk(section_.CodePointAt(i));
+  }
+  return ideographs * 2 > letters;
+}
+
+// Returns how much each letter but the last has got.
+float CTypeset::SpreadLetters(int begin, int last, float room) {
+  std::vector<int> letters;
+  for (int i = begin; i < last; ++i)
+    if (!section_.words[i].HasNoOwnGlyph() && !section_.IsSecondHalf(i)) letters.push_back(i);
+  const float share = letters.empty() ? 0 : room / static_cast<float>(letters.size());
+  for (const int i : letters) SetJustifySpace(i, share);
+  return share;
+}
+
 float CTypeset::FitBlanks(int line_index, bool is_last) {
   constexpr float kWidestBlank = 2;  // in font sizes; a line that would need wider ones ends early
   const CJXQPVT_Justification& on_page = SecProps()->on_page;
@@ -149,9 +170,21 @@ float CTypeset::FitBlanks(int line_index, bool is_last) {
       end += text_.GetWordWidth(section_, i, /*with_justification=*/false);
     }
   }
+  const bool may_stretch = FillsLines() && !is_last;
+  if (may_stretch && HasMostlyIdeographs(line.begin_word, text_end)) {
+    const float rest = LineRoom() - end - on_page.blank_width * sizes;
+    if (rest >= 0 && rest <= kWidestBlank * LetterSizeBefore(text_end)) {
+      const float share = SpreadLetters(line.begin_word, text_end, rest);
+      for (const int i : gaps) {
+        const float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);
+        SetJustifySpace(i, on_page.blank_width * LetterSizeBefore(i) - width + share);
+      }
+      return LineRoom();
+    }
+  }
   if (gaps.empty()) return end;
   float blank = std::max((LineRoom() - end) / sizes, on_page.least_blank_width);
-  const bool stretches = FillsLines() && !is_last && blank <= kWidestBlank;
+  const bool stretches = may_stretch && blank <= kWidestBlank;
   if (!stretches) blank = std::min(blank, on_page.blank_width);
   for (const int i : gaps) {
     const float width = text_.GetWordWidth(section_, i, /*with_justification=*/false);

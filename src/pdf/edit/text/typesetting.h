@@ -71,6 +71,8 @@ class CTypeset {
   bool IsElastic(int word) const;  // a blank whose width is that of its line's others
   float LetterSizeBefore(int word) const;
   float LeastWidth(int word) const;
+  bool HasMostlyIdeographs(int begin, int last) const;
+  float SpreadLetters(int begin, int last, float room);
   float FitBlanks(int line, bool is_last);  // returns where the line ends
 
   // ---- Gaps before amounts ----
