@@ -4,7 +4,9 @@
 
 #include "editors/section/text_format.h"
 #include "graphics/device/render_device.h"
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/cache/document_resource_cache.h"
 #include "testing/form_session.h"
@@ -163,6 +165,47 @@ TEST(SectionEdit, TypingComesBackFromAFontThatHadToHelpOut) {
     EXPECT_NE(words[1].font_index, words[0].font_index);
     for (size_t i = 0; i < c.comes_back.size(); ++i)
       EXPECT_EQ(words[i + 2].font_index == words[0].font_index, c.comes_back[i]) << i;
+  }
+}
+
+// Programs that select text end a word where its letters change their size.
+TEST(SectionEdit, TypedWordsThatAnotherFontHelpsOutWithKeepOneSize) {
+  const struct {
+    const char* what;
+    std::u16string on_page, typed;
+    std::vector<bool> has_own_font;
+  } cases[] = {
+      {"as far as the word", u"", u"Zebu bu", {false, false, false, false, true, true, true}},
+      {"with what was typed before", u"", u"bu ebZu", {true, true, true, false, false, false, false}},
+      {"not with words of the page", u"ebu", u"bZu", {true, true, true, true, false, true}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TypedSection typed;
+    pdf::AddedFonts& added = pdf::AddedFonts::Of(typed.document());
+    const pdf::FontPtr whole = added.Get({.name = u"Z003"});  // with small letters
+    whole->EncodeText(u"ebu ");
+    added.Refresh();
+    CJXQPDF_Dictionary& subset = *whole->GetFontDict();
+    subset.SetNameFor("BaseFont", "ABCDEF+F1");
+    subset.GetArrayFor("DescendantFonts")->GetDictAt(0)->SetNameFor("BaseFont", "ABCDEF+F1");
+    const int index =
+        typed.sdk().FormFillGetOrCreateFontMap().GetOrAddFont(CreatePdfFont(&typed.document(), &subset));
+    typed.section.SetWordFormat({.mask = bits::kFont, .font_index = index});
+    if (!c.on_page.empty()) {
+      typed.section.InsertText(c.on_page);
+      CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
+      for (CJXQPVT_Word& word : words) word.props.page_glyph = 1;
+      typed.section.AppendSectionText(words, {}, {}, /*clear_first=*/true, /*notify=*/true);
+      typed.section.GetEdit().SetCaretByIndex(static_cast<int>(words.size()));
+    }
+    for (const char16_t unit : c.typed) typed.section.InsertText({&unit, 1});
+    EXPECT_EQ(typed.Text(), c.on_page + c.typed);
+    const CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
+    ASSERT_EQ(words.size(), c.has_own_font.size());
+    for (size_t i = 0; i < words.size(); ++i) {
+      EXPECT_EQ(words[i].font_index == index, c.has_own_font[i]) << i;
+      EXPECT_EQ(words[i].font_size == 10, c.has_own_font[i]) << i;
+    }
   }
 }
 
