@@ -236,8 +236,11 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
     const char* found;  // in the name of the font that helps out
     int stem_width = 80;
     const char16_t* letters = u"film";
+    bool has_widths = true;
   } cases[] = {
       {u"Liberation Serif", "Serif|Roman"},
+      {u"Liberation Serif", "Serif|Roman", 80, u"film", false},
+      {u"Liberation Mono", "Mono", 80, u"film", false},
       {u"Liberation Sans", "Sans"},
       {u"Liberation Mono", "Mono"},
       {u"Liberation Sans Italic", "Sans.*(Italic|Oblique)"},
@@ -266,6 +269,7 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
       descriptor.SetIntegerFor("Flags", 4);
       descriptor.SetIntegerFor("ItalicAngle", 0);
       descriptor.SetIntegerFor("StemV", c.stem_width);
+      if (!c.has_widths) part.RemoveFor("W");
       document->GetRoot()->SetFor("Sub", whole.ReferenceOrClone(document.get()));
       ASSERT_TRUE(host::SaveDocument(*document, folder.Path("subset.pdf")));
     }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "graphics/raster/path_data.h"
+#include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/font_names.h"
 #include "pdf/font/fonts/pdf_font.h"
 
@@ -23,7 +24,11 @@ pdf::GlyphBox BoxOf(const CJXQPDF_Font& font, char16_t letter) {
 int AdvanceOfFirst(const CJXQPDF_Font& font, std::u16string_view letters) {
   for (const char16_t letter : letters) {
     const pdf::GlyphBox box = BoxOf(font, letter);
-    if (box.top != box.bottom) return font.GetCharAdvance(font.CharCodeFromUnicode(letter));
+    if (box.top == box.bottom) continue;
+    // Widths that a file leaves out are all alike.
+    const uint32_t code = font.CharCodeFromUnicode(letter);
+    const bool has_width = !font.AsCIDFont() || !font.AsCIDFont()->HasDefaultWidth(code);
+    return has_width ? font.GetCharAdvance(code) : font.GetFaceAdvance(code);
   }
   return 0;
 }
