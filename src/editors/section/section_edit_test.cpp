@@ -209,6 +209,26 @@ TEST(SectionEdit, TypedWordsThatAnotherFontHelpsOutWithKeepOneSize) {
   }
 }
 
+TEST(SectionEdit, BlanksTypedBetweenTightLettersAreAsWideAsThoseOfTheText) {
+  for (const float space_of_blanks : {0.0f, -0.8f}) {
+    TypedSection typed;
+    typed.section.InsertText(u"tight letters");
+    CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
+    for (CJXQPVT_Word& word : words) {  // by kerning
+      if (word.character == u' ') word.props.char_space = space_of_blanks;
+      if (word.character != u' ') word.props.extra_advance = -0.8f;
+    }
+    typed.section.AppendSectionText(words, {}, {}, /*clear_first=*/true, /*notify=*/true);
+    typed.section.GetEdit().SetCaretByIndex(static_cast<int>(words.size()));
+    for (const char16_t unit : std::u16string_view(u"s in")) typed.section.InsertText({&unit, 1});
+    words = typed.section.GetWords(/*selected_only=*/false);
+    ASSERT_EQ(words.size(), 17u);
+    EXPECT_NEAR(words[13].props.char_space, -0.8f, 0.01f);
+    EXPECT_NEAR(words[14].props.char_space, space_of_blanks, 0.01f);
+    EXPECT_NEAR(words[15].props.char_space, -0.8f, 0.01f);
+  }
+}
+
 TEST(SectionEdit, CharactersThatNoFontHasAreKept) {
   TypedSection typed;
   const std::u16string text = u"a\u0E3B\u0378b";  // of the Thai block, and of the Greek one

@@ -140,7 +140,7 @@ Section::Words Section::TypedLettersBefore(int index) {
 
 // `props` receives the font of the last character, and its size.
 bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props) {
-  Words words = WordsLike(text, props);
+  Words words = WordsLike(text, edit_.WordIndexToWordPlace(edit_.GetSel().begin), props);
   if (words.empty()) return false;
   const CJXQ_Edit::IndexRange replaced = edit_.GetSel();
   const Words before = composing_ ? Words() : TypedLettersBefore(replaced.begin);
@@ -166,13 +166,16 @@ bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& pro
   return edit_.InsertWords(words);
 }
 
-Section::Words Section::WordsLike(std::u16string_view text, CJXQPVT_WordProps& props) {
+Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJXQPVT_WordProps& props) {
   const editors::StyledRun run{.text = std::u16string(text), .props = props};
   const int requested = RequestedFont(props);
+  const float blank_space =
+      std::max(props.char_space, editors::SpaceOfBlanks(edit_, at).value_or(props.char_space));
   return editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
     if (character == '\t') character = ' ';
     // Signs keep to foreign words. All else is shown by another font only as far as it must be.
-    const bool is_in_foreign_word = base::MajorClassOf(character) != base::MajorClass::Letter &&
+    const bool is_in_foreign_word = character != ' ' &&
+                                    base::MajorClassOf(character) != base::MajorClass::Letter &&
                                     editors::IsForForeignWords(*fonts_, props.font_index);
     const bool returns = !is_in_foreign_word && fonts_->CoversChar(requested, character);
     if (returns) props.requested_font_index = -1;
@@ -182,6 +185,7 @@ Section::Words Section::WordsLike(std::u16string_view text, CJXQPVT_WordProps& p
     const bool has_blank = character == ' ' && fonts_->CoversChar(props.font_index, ' ');
     if (!is_in_foreign_word && (returns || !has_blank)) editors::TakeFont(*fonts_, requested, chosen);
     chosen.requested_font_index = props.requested_font_index;
+    if (character == ' ') chosen.char_space = blank_space;
     if (editors::LeaveGapForBlank(*fonts_, character, chosen)) return true;
     if (!editors::ChooseFont(*fonts_, character, chosen)) return false;
     props.font_index = chosen.font_index;
@@ -198,7 +202,7 @@ bool Section::ReplaceMatch(const Place& first, const Place& last, std::u16string
   EndBeforeNeighbours();
   const int requested = RequestedFont(*look);
   CJXQPVT_WordProps props = editors::TypingProps(*look);
-  const Words words = WordsLike(text, props);
+  const Words words = WordsLike(text, first, props);
   if (!edit_.ReplaceRange(first, last, words, group)) return false;
   const auto have_same_font = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
     return a.font_index == b.font_index;

@@ -125,6 +125,19 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
   return props;
 }
 
+std::optional<float> SpaceOfBlanks(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
+  constexpr int kMostWords = 40;
+  for (const int step : {-1, 1}) {
+    const int first = step < 0 ? place.word : place.word + 1;
+    for (int i = first; std::abs(i - first) < kMostWords && i >= 0; i += step) {
+      const std::optional<CJXQPVT_Word> word = edit.GetWordAt({place.section, place.line, i});
+      if (!word) break;
+      if (word->character == u' ') return word->props.char_space;
+    }
+  }
+  return std::nullopt;
+}
+
 CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
   constexpr float kNoSize = 1e-6f;
   if (std::abs(props.font_size) < kNoSize) props.font_size = 12;

@@ -28,6 +28,10 @@ CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
 // their places; that is left out, unless it is the letter-spacing of the whole text.
 std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place);
 
+// Returns the letter-spacing of the nearest blank before a place in its paragraph, else of the nearest behind
+// it. Letters that are set tight by kerning leave the blanks between them as they are.
+std::optional<float> SpaceOfBlanks(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place);
+
 // Makes the properties fit for new characters.
 CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props);
 
