@@ -237,10 +237,15 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
     int stem_width = 80;
     const char16_t* letters = u"film";
     bool has_widths = true;
+    char32_t missing = U'Z';
+    int flags = 4;
   } cases[] = {
       {u"Liberation Serif", "Serif|Roman"},
       {u"Liberation Serif", "Serif|Roman", 80, u"film", false},
       {u"Liberation Mono", "Mono", 80, u"film", false},
+      {u"Liberation Serif", "Serif|Roman", 80, u"film", true, U'\u201C'},  // CJK fonts have it, but wide
+      {u"Liberation Sans Bold", "Sans.*Bold", 80, u"2023"},
+      {u"Liberation Sans", "Sans", 80, u"film", true, U'Z', 6},  // said to have serifs
       {u"Liberation Sans", "Sans"},
       {u"Liberation Mono", "Mono"},
       {u"Liberation Sans Italic", "Sans.*(Italic|Oblique)"},
@@ -266,7 +271,7 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
       whole.SetNameFor("BaseFont", "ABCDEF+F1");
       part.SetNameFor("BaseFont", "ABCDEF+F1");
       descriptor.SetNameFor("FontName", "ABCDEF+F1");
-      descriptor.SetIntegerFor("Flags", 4);
+      descriptor.SetIntegerFor("Flags", c.flags);
       descriptor.SetIntegerFor("ItalicAngle", 0);
       descriptor.SetIntegerFor("StemV", c.stem_width);
       if (!c.has_widths) part.RemoveFor("W");
@@ -277,7 +282,7 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
     CPWL_FontMap fonts(*document);
     const int subset =
         fonts.GetOrAddFont(document->GetDocPageData().GetFont(document->GetRoot()->GetDictFor("Sub")));
-    const pdf::FontPtr found = fonts.GetFontByIndex(fonts.GetLookalikeFontIndex(U'Z', subset));
+    const pdf::FontPtr found = fonts.GetFontByIndex(fonts.GetLookalikeFontIndex(c.missing, subset));
     ASSERT_TRUE(found);
     EXPECT_THAT(std::string(found->GetBaseFont()), testing::ContainsRegex(c.found));
   }

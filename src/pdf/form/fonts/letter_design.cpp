@@ -12,13 +12,14 @@
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/font_names.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/fonts/letter_size.h"
 
 namespace {
 
 // Returns nothing for a letter that the font doesn't draw.
 pdf::GlyphBox BoxOf(const CJXQPDF_Font& font, char16_t letter) {
-  const uint32_t code = font.CharCodeFromUnicode(letter);
-  return code == pdf::kNoCharCode || code == 0 ? pdf::GlyphBox{} : font.GetCharBox(code);
+  const uint32_t code = pdf::CodeOfLetter(font, letter);
+  return code == pdf::kNoCharCode ? pdf::GlyphBox{} : font.GetCharBox(code);
 }
 
 int AdvanceOfFirst(const CJXQPDF_Font& font, std::u16string_view letters) {
@@ -26,7 +27,7 @@ int AdvanceOfFirst(const CJXQPDF_Font& font, std::u16string_view letters) {
     const pdf::GlyphBox box = BoxOf(font, letter);
     if (box.top == box.bottom) continue;
     // Widths that a file leaves out are all alike.
-    const uint32_t code = font.CharCodeFromUnicode(letter);
+    const uint32_t code = pdf::CodeOfLetter(font, letter);
     const bool has_width = !font.AsCIDFont() || !font.AsCIDFont()->HasDefaultWidth(code);
     return has_width ? font.GetCharAdvance(code) : font.GetFaceAdvance(code);
   }
@@ -43,7 +44,7 @@ bool HasFixedPitch(const CJXQPDF_Font& font) {
 std::optional<float> MeasureStroke(const CJXQPDF_Font& font, std::u16string_view letters, float height) {
   for (const char16_t letter : letters) {
     if (const pdf::GlyphBox box = BoxOf(font, letter); box.top == box.bottom) continue;
-    const pdf::FontGlyph glyph = font.GlyphForCharCode(font.CharCodeFromUnicode(letter));
+    const pdf::FontGlyph glyph = font.GlyphForCharCode(pdf::CodeOfLetter(font, letter));
     const auto outline = glyph.face && glyph.index > 0 ? glyph.face->LoadGlyphPath(glyph.index, 0) : nullptr;
     if (!outline) continue;
     const CJXQ_FloatRect box = outline->GetBoundingBox();
@@ -64,32 +65,29 @@ std::optional<float> MeasureStroke(const CJXQPDF_Font& font, std::u16string_view
 // Serifs and bowls don't reach this part of a letter's height.
 constexpr float kAboveSerifs = 0.4f;
 
-bool HasWideFeet(const CJXQPDF_Font& font) {
+std::optional<bool> HasWideFeet(const CJXQPDF_Font& font) {
   constexpr std::u16string_view kOnFeet = u"nmrhkfpHFTPRNMKA";
   constexpr float kFoot = 0.01f, kWide = 1.5f;  // for the stroke above
   const std::optional<float> foot = MeasureStroke(font, kOnFeet, kFoot),
                              stroke = MeasureStroke(font, kOnFeet, kAboveSerifs);
-  return foot && stroke && *foot > kWide * *stroke;
+  return foot && stroke ? std::optional(*foot > kWide * *stroke) : std::nullopt;
 }
 
-// What is only a stroke without serifs is wide with them. Some fonts only have them at "I".
-bool HasSerifs(const CJXQPDF_Font& font) {
-  constexpr std::u16string_view kStrokes = u"Ili";
+// What is only a stroke without serifs is wide with them. Some fonts only have them at "I", and narrow ones
+// are told by other letters. Returns nothing if the font has none that tells.
+std::optional<bool> HasSerifs(const CJXQPDF_Font& font) {
   constexpr float kWide = 0.28f;  // for its height
-  bool is_wide = false;
-  const auto is_missing = [&](char16_t letter) {
-    const pdf::GlyphBox box = BoxOf(font, letter);
-    return box.top == box.bottom;
-  };
-  if (std::ranges::all_of(kStrokes, is_missing)) return HasWideFeet(font);
-  for (const char16_t letter : kStrokes) {
+  std::optional<bool> is_wide;
+  for (const char16_t letter : std::u16string_view(u"Ili")) {
     const pdf::GlyphBox box = BoxOf(font, letter);
     const int height = std::abs(box.top - box.bottom);
     if (height == 0) continue;
     is_wide = static_cast<float>(box.right - box.left) > kWide * static_cast<float>(height);
-    if (!is_wide) return false;
+    if (!*is_wide) break;
   }
-  return is_wide;
+  if (is_wide.value_or(false)) return true;
+  const std::optional<bool> has_feet = HasWideFeet(font);
+  return has_feet ? has_feet : is_wide;
 }
 
 // The slant widens letters, and of the small ones hardly any has serifs. But "f" reaches below the baseline.
@@ -108,10 +106,11 @@ bool HasItalicSerifs(const CJXQPDF_Font& font) {
 
 uint32_t pdf::DesignFlagsOf(const CJXQPDF_Font& font) {
   const bool is_italic = font.GetFace().IsItalic() || font.GetItalicAngle() < 0;
-  uint32_t flags = is_italic ? font_flag::kItalic : 0;
+  uint32_t flags = font.GetFlags() | (is_italic ? font_flag::kItalic : 0);
   if (HasFixedPitch(font)) flags |= font_flag::kFixedPitch;
-  if (is_italic ? HasItalicSerifs(font) : HasSerifs(font)) flags |= font_flag::kSerif;
-  return flags;
+  if (is_italic) return flags | (HasItalicSerifs(font) ? font_flag::kSerif : 0);
+  const bool has_serifs = HasSerifs(font).value_or(flags & font_flag::kSerif);
+  return has_serifs ? flags | font_flag::kSerif : flags & ~font_flag::kSerif;
 }
 
 bool pdf::IsBoldDesign(const CJXQPDF_Font& font) {
@@ -121,7 +120,7 @@ bool pdf::IsBoldDesign(const CJXQPDF_Font& font) {
   if (font.UsesGlyphIdCodes())
     return false;  // an installed font, which would learn each letter that is looked up
   // Many descriptors of regular fonts have a "StemV" like that of a bold one.
-  if (const std::optional<float> stroke = MeasureStroke(font, u"lIihnmrHkEFTpd", kAboveSerifs))
+  if (const std::optional<float> stroke = MeasureStroke(font, u"lIihnmrHkEFTpd10", kAboveSerifs))
     return *stroke >= kLeastStroke;
   constexpr int kWidestStem = 280;  // some fonts of Chinese or Japanese are said to have more
   return font.GetStemV() <= kWidestStem && WeightOfStem(font.GetStemV()) >= kLeastWeight;

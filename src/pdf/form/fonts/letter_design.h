@@ -6,8 +6,8 @@
 
 namespace pdf {
 
-// Returns those of the descriptor's flags for a fixed pitch, serifs and italics that the letters show. Many
-// programs leave them out, and give their subsets names that tell nothing.
+// Returns the descriptor's flags, but those for a fixed pitch, serifs and italics as the letters show them.
+// Many programs leave them out or always set them, and give their subsets names that tell nothing.
 uint32_t DesignFlagsOf(const CJXQPDF_Font& font);
 
 // Returns whether the font is bold, by its face, by what its descriptor says or by its letters. Its name may

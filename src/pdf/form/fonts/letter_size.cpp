@@ -16,11 +16,8 @@ int HeightOf(const CJXQPDF_Font& font, char16_t letter) {
     const int glyph = font.GetFace().GlyphOfCode(letter);
     return glyph > 0 ? font.GetFace().GetGlyphBBox(glyph).top : 0;
   }
-  uint32_t code = font.CharCodeFromUnicode(letter);
-  if (code == pdf::kNoCharCode || code == 0) {  // as it is for embedded fonts that only have an encoding
-    code = letter;
-    if (font.AsCIDFont() || font.UnicodeFromCharCode(code) != std::u16string_view(&letter, 1)) return 0;
-  }
+  const uint32_t code = pdf::CodeOfLetter(font, letter);
+  if (code == pdf::kNoCharCode) return 0;
   const pdf::FontGlyph glyph = font.GlyphForCharCode(code);
   return glyph.index > 0 && glyph.face == &font.GetFace() ? font.GetCharBox(code).top : 0;
 }
@@ -43,6 +40,14 @@ float RatioOf(const CJXQPDF_Font& font, const CJXQPDF_Font& other, std::u16strin
 }
 
 }  // namespace
+
+uint32_t pdf::CodeOfLetter(const CJXQPDF_Font& font, char16_t letter) {
+  const uint32_t code = font.CharCodeFromUnicode(letter);
+  if (code != kNoCharCode && code != 0) return code;
+  const bool is_ascii = !font.AsCIDFont() && font.GlyphForCharCode(letter).index > 0 &&
+                        font.UnicodeFromCharCode(letter) == std::u16string_view(&letter, 1);
+  return is_ascii ? letter : kNoCharCode;
+}
 
 float pdf::LetterSizeAgainst(const CJXQPDF_Font& font, const CJXQPDF_Font& other, float difference) {
   const bool is_measured = font.HasFontFile() && !font.UsesGlyphIdCodes() && other.UsesGlyphIdCodes();

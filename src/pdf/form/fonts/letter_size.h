@@ -1,8 +1,14 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pdf/font/fonts/fwd.h"
 
 namespace pdf {
+
+// Returns the code of a letter, also in embedded fonts of which only the encoding tells it; kNoCharCode if
+// there is none.
+uint32_t CodeOfLetter(const CJXQPDF_Font& font, char16_t letter);
 
 // How many times as large letters are that one sees to be larger, and that can't be so by their design.
 inline constexpr float kVisiblyLarger = 1.06f, kPlainlyLarger = 1.3f;

@@ -165,6 +165,19 @@ std::u16string FaceOfAllSizes(std::u16string_view name) {
   return size != style && is_named ? face : std::u16string();
 }
 
+// Returns whether the font shows ideographs, kana or Hangul.
+bool ShowsWideLetters(const CJXQPDF_Font& font) {
+  const CJXQPDF_CIDFont* const composite = font.AsCIDFont();
+  const CJXQPDF_ToUnicodeMap* const texts = font.GetToUnicodeMap();
+  if (composite && composite->GetCharset() != CIDCharset::kUnknown &&
+      composite->GetCharset() != CIDCharset::kUnicode)
+    return true;
+  return texts && std::ranges::any_of(texts->GetCodes(), [&](uint32_t code) {
+           const CJXQ_WideString text = texts->Lookup(code);
+           return !text.empty() && WidthGroupOf(text[0]) == base::WidthGroup::Wide;
+         });
+}
+
 CJXQ_ByteString AliasOf(std::u16string_view name, FontCharset charset) {
   CJXQ_ByteString alias = CJXQ_ByteString::FromUnicode(name);
   alias.Remove(' ');
@@ -475,12 +488,16 @@ int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
 pdf::SubstituteRequest CPWL_FontMap::DescribeLookalike(const CJXQPDF_Font& font, char32_t character) {
   constexpr int kRegularWeight = 400;
   const bool has_letters = font.IsEmbedded() || font.AsType3Font(), is_bold = pdf::IsBoldDesign(font);
+  // Quotation marks, dashes and the like are as wide as the letters around them.
+  const bool is_shared = character >= 0x2000 && character <= 0x206F;
+  const FontCharset around =
+      is_shared && !ShowsWideLetters(font) ? FontCharset::kAnsi : FontCharset::kDefault;
   return {.name = FamilyOf(font),
-          .flags = font.GetFlags() | (has_letters ? pdf::DesignFlagsOf(font) : 0) |
+          .flags = (has_letters ? pdf::DesignFlagsOf(font) : font.GetFlags()) |
                    (is_bold ? pdf::font_flag::kForceBold : 0),
           .weight = is_bold ? kBoldWeight : kRegularWeight,
           .italic_angle = font.GetItalicAngle(),
-          .charset = CharsetOfChar(character, FontCharset::kDefault),
+          .charset = CharsetOfChar(character, around),
           .must_cover = character};
 }
 
