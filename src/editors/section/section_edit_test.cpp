@@ -252,6 +252,18 @@ TEST(SectionEdit, TextTypedBesideADropCapBelongsToTheParagraph) {
   }
 }
 
+TEST(SectionEdit, WordsTypedBehindTheNumberOfANoteAreOfTheText) {
+  TypedSection typed;
+  typed.section.InsertText(u"note1 goes on");
+  typed.Apply(4, 6, {.mask = bits::kScript, .script_kind = 1});  // with its blank
+  typed.section.GetEdit().SetCaretByIndex(6);
+  typed.section.InsertText(u"x");
+  const CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
+  EXPECT_EQ(words[6].character, u'x');
+  EXPECT_LT(words[5].font_size, 10);
+  EXPECT_EQ(words[6].font_size, 10);
+}
+
 TEST(SectionEdit, CompositionLeavesNoTrace) {
   TypedSection typed;
   typed.section.InsertText(u"ab");

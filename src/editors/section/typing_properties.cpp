@@ -49,6 +49,15 @@ static CJXQPVT_WordPlace ModelAtLineHead(CJXQ_Edit& edit, const CJXQPVT_WordPlac
   return begins_word ? place : caret;
 }
 
+// The blank behind the number of a note is often as small and as high as that. The next word of the text
+// isn't.
+static bool IsBlankOfRaisedSign(const CJXQPVT_Word& blank, const std::optional<CJXQPVT_Word>& next) {
+  constexpr float kSmall = 0.85f, kRaised = 0.1f;  // in font sizes of the text
+  return blank.character == u' ' && next &&
+         base::MajorClassOf(next->code_point) == base::MajorClass::Letter &&
+         blank.font_size < kSmall * next->font_size && blank.y > next->y + kRaised * next->font_size;
+}
+
 CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
   constexpr float kWideGap = 1;  // in font sizes
   if (caret.line > 0 && caret.word < 0) return ModelAtLineHead(edit, caret);
@@ -57,6 +66,7 @@ CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
   const bool is_behind_gap =
       before && before->character == u' ' && before->props.extra_advance > kWideGap * before->props.font_size;
   if (is_behind_gap && edit.GetWordAt(next)) return next;
+  if (before && IsBlankOfRaisedSign(*before, edit.GetWordAt(next))) return next;
   return ModelBesideDropCap(edit, caret);
 }
 
