@@ -244,6 +244,8 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
       {u"Liberation Serif", "Serif|Roman", 80, u"film", false},
       {u"Liberation Mono", "Mono", 80, u"film", false},
       {u"Liberation Serif", "Serif|Roman", 80, u"film", true, U'\u201C'},  // CJK fonts have it, but wide
+      {u"Liberation Serif", "Serif|Roman", 80, u"ΗΤΡ"},
+      {u"Liberation Sans", "Sans", 80, u"ΗΤΡ", true, U'Z', 6},
       {u"Liberation Sans Bold", "Sans.*Bold", 80, u"2023"},
       {u"Liberation Sans", "Sans", 80, u"film", true, U'Z', 6},  // said to have serifs
       {u"Liberation Sans", "Sans"},

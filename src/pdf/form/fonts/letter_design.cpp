@@ -19,7 +19,10 @@ namespace {
 // Returns nothing for a letter that the font doesn't draw.
 pdf::GlyphBox BoxOf(const CJXQPDF_Font& font, char16_t letter) {
   const uint32_t code = pdf::CodeOfLetter(font, letter);
-  return code == pdf::kNoCharCode ? pdf::GlyphBox{} : font.GetCharBox(code);
+  // Subsets have an encoding for letters that they lack. These look like a box.
+  const bool is_drawn =
+      code != pdf::kNoCharCode && (font.AsType3Font() || font.GlyphForCharCode(code).index > 0);
+  return is_drawn ? font.GetCharBox(code) : pdf::GlyphBox{};
 }
 
 int AdvanceOfFirst(const CJXQPDF_Font& font, std::u16string_view letters) {
@@ -66,7 +69,7 @@ std::optional<float> MeasureStroke(const CJXQPDF_Font& font, std::u16string_view
 constexpr float kAboveSerifs = 0.4f;
 
 std::optional<bool> HasWideFeet(const CJXQPDF_Font& font) {
-  constexpr std::u16string_view kOnFeet = u"nmrhkfpHFTPRNMKA";
+  constexpr std::u16string_view kOnFeet = u"nmrhkfpHFTPRNMKAпнитрПНИТРΠΗΤΡΝΙΚ";
   constexpr float kFoot = 0.01f, kWide = 1.5f;  // for the stroke above
   const std::optional<float> foot = MeasureStroke(font, kOnFeet, kFoot),
                              stroke = MeasureStroke(font, kOnFeet, kAboveSerifs);
