@@ -247,7 +247,7 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
       {u"Liberation Serif", "Serif|Roman", 80, u"ΗΤΡ"},
       {u"Liberation Sans", "Sans", 80, u"ΗΤΡ", true, U'Z', 6},
       {u"Liberation Sans Bold", "Sans.*Bold", 80, u"2023"},
-      {u"Liberation Sans", "Sans", 80, u"film", true, U'Z', 6},  // said to have serifs
+      {u"Liberation Sans", "Sans", 80, u"film", true, U'Z', 7},  // said to have serifs and a fixed pitch
       {u"Liberation Sans", "Sans"},
       {u"Liberation Mono", "Mono"},
       {u"Liberation Sans Italic", "Sans.*(Italic|Oblique)"},

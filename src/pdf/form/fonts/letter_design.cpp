@@ -37,9 +37,10 @@ int AdvanceOfFirst(const CJXQPDF_Font& font, std::u16string_view letters) {
   return 0;
 }
 
-bool HasFixedPitch(const CJXQPDF_Font& font) {
+// Returns nothing if the font has no letters that tell, as HasSerifs does.
+std::optional<bool> HasFixedPitch(const CJXQPDF_Font& font) {
   const int narrow = AdvanceOfFirst(font, u"iljtIfr"), wide = AdvanceOfFirst(font, u"mwMWoNHDOn");
-  return narrow > 0 && narrow == wide;
+  return narrow > 0 && wide > 0 ? std::optional(narrow == wide) : std::nullopt;
 }
 
 // Returns the width of the first upright stroke of the first of `letters` that the font has, in ems: at
@@ -110,10 +111,16 @@ bool HasItalicSerifs(const CJXQPDF_Font& font) {
 uint32_t pdf::DesignFlagsOf(const CJXQPDF_Font& font) {
   const bool is_italic = font.GetFace().IsItalic() || font.GetItalicAngle() < 0;
   uint32_t flags = font.GetFlags() | (is_italic ? font_flag::kItalic : 0);
-  if (HasFixedPitch(font)) flags |= font_flag::kFixedPitch;
-  if (is_italic) return flags | (HasItalicSerifs(font) ? font_flag::kSerif : 0);
-  const bool has_serifs = HasSerifs(font).value_or(flags & font_flag::kSerif);
-  return has_serifs ? flags | font_flag::kSerif : flags & ~font_flag::kSerif;
+  const auto set = [&](uint32_t flag, std::optional<bool> shown) {
+    if (shown) flags = *shown ? flags | flag : flags & ~flag;
+  };
+  set(font_flag::kFixedPitch, HasFixedPitch(font));
+  if (!is_italic) {
+    set(font_flag::kSerif, HasSerifs(font));
+  } else if (HasItalicSerifs(font)) {
+    flags |= font_flag::kSerif;
+  }
+  return flags;
 }
 
 bool pdf::IsBoldDesign(const CJXQPDF_Font& font) {
