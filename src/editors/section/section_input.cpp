@@ -169,8 +169,9 @@ bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& pro
 Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJXQPVT_WordProps& props) {
   const editors::StyledRun run{.text = std::u16string(text), .props = props};
   const int requested = RequestedFont(props);
-  const float blank_space =
-      std::max(props.char_space, editors::SpaceOfBlanks(edit_, at).value_or(props.char_space));
+  float blank_space = props.char_space;
+  if (blank_space < 0)
+    blank_space = std::clamp(editors::SpaceOfBlanks(edit_, at).value_or(blank_space), blank_space, 0.0f);
   return editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
     if (character == '\t') character = ' ';
     // Signs keep to foreign words. All else is shown by another font only as far as it must be.
