@@ -174,15 +174,23 @@ TEST(SectionEdit, TypedWordsThatAnotherFontHelpsOutWithKeepOneSize) {
     const char* what;
     std::u16string on_page, typed;
     std::vector<bool> has_own_font;
+    const char16_t* font = u"Z003";  // with small letters
+    bool keeps_size = false;
   } cases[] = {
       {"as far as the word", u"", u"Zebu bu", {false, false, false, false, true, true, true}},
       {"with what was typed before", u"", u"bu ebZu", {true, true, true, false, false, false, false}},
-      {"not with words of the page", u"ebu", u"bZu", {true, true, true, true, false, true}}};
+      {"not with words of the page", u"ebu", u"bZu", {true, true, true, true, false, true}},
+      {"letter by letter where columns would widen",
+       u"",
+       u"Zebu",
+       {false, true, true, true},
+       u"Liberation Mono",
+       true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     TypedSection typed;
     pdf::AddedFonts& added = pdf::AddedFonts::Of(typed.document());
-    const pdf::FontPtr whole = added.Get({.name = u"Z003"});  // with small letters
+    const pdf::FontPtr whole = added.Get({.name = c.font});
     whole->EncodeText(u"ebu ");
     added.Refresh();
     CJXQPDF_Dictionary& subset = *whole->GetFontDict();
@@ -204,7 +212,7 @@ TEST(SectionEdit, TypedWordsThatAnotherFontHelpsOutWithKeepOneSize) {
     ASSERT_EQ(words.size(), c.has_own_font.size());
     for (size_t i = 0; i < words.size(); ++i) {
       EXPECT_EQ(words[i].font_index == index, c.has_own_font[i]) << i;
-      EXPECT_EQ(words[i].font_size == 10, c.has_own_font[i]) << i;
+      EXPECT_EQ(words[i].font_size == 10, c.has_own_font[i] || c.keeps_size) << i;
     }
   }
 }

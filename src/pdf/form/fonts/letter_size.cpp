@@ -52,6 +52,8 @@ uint32_t pdf::CodeOfLetter(const CJXQPDF_Font& font, char16_t letter) {
 float pdf::LetterSizeAgainst(const CJXQPDF_Font& font, const CJXQPDF_Font& other, float difference) {
   const bool is_measured = font.HasFontFile() && !font.UsesGlyphIdCodes() && other.UsesGlyphIdCodes();
   if (!is_measured || font.AsType3Font()) return 1;
+  // Typewriter letters that are a little low look better than those that are too wide for their columns.
+  if (other.GetFace().IsFixedWidth()) difference = std::max(difference, kPlainlyLarger);
   float ratio = RatioOf(font, other, u"HEITLBDFMNPRAKUVWXYZПНИЕТГРВКМЛΠΓΛΣΔ");
   if (ratio == 0) ratio = RatioOf(font, other, u"xzvwnmrueoacsпниетгрвкмлπκνιστ");
   return ratio > difference || (ratio > 0 && ratio < 1 / difference) ? ratio : 1;
