@@ -19,7 +19,14 @@ struct LineOfText {
   float font_size = 0;  // the largest
   CJXQ_PointF begin;    // of its baseline, where it is read from
   bool runs_to_left = false;
+  std::optional<float> number_end;  // of one that it begins with
 };
+
+std::optional<float> EndOfFirstNumber(std::span<const CJXQPVT_Word> words) {
+  const auto end = std::ranges::find_if_not(words, IsNumberChar, &CJXQPVT_Word::character);
+  if (end == words.begin()) return std::nullopt;
+  return std::prev(end)->x + std::prev(end)->width;
+}
 
 std::vector<LineOfText> LinesOf(CJXQPDF_VariableText& text, WordMarks& marks) {
   std::vector<LineOfText> lines;
@@ -30,6 +37,7 @@ std::vector<LineOfText> LinesOf(CJXQPDF_VariableText& text, WordMarks& marks) {
     LineOfText& ended = lines.back();
     ended.runs_to_left = RunsToTheLeft(words);
     ended.begin = {ended.runs_to_left ? line->x + line->width : line->x, line->y};
+    if (!ended.runs_to_left) ended.number_end = EndOfFirstNumber(words);
     words.clear();
   };
   for (auto it = text.GetIterator(); it.NextWord();) {
@@ -62,6 +70,10 @@ bool IsBulletOf(const LineOfText& line, const CJXQ_FloatRect& shape) {
   const float before = line.runs_to_left ? centre.x - line.begin.x : line.begin.x - centre.x;
   return std::abs(centre.y - line.begin.y - kMiddle * size) < kOffMiddle * size && before > -kWithin * size &&
          before < kFarthest * size;
+}
+
+bool BearsNumberOf(const LineOfText& line, const CJXQ_FloatRect& shape) {
+  return line.number_end && shape.left < line.begin.x && shape.right > *line.number_end;
 }
 
 bool LooksLike(const CJXQPDF_PageObject& a, const CJXQPDF_PageObject& b) {
@@ -99,17 +111,19 @@ void DrawnBullets::Find(CJXQPDF_VariableText& text, const TurnedBox& box, const 
       if (!grounds) grounds.emplace(page);
       if (grounds->Contains(*object->AsPath())) continue;
     }
+    const bool bears_number = line->place.line == 0 && BearsNumberOf(*line, shape);
     bullets_.push_back({.object = object.get(),
                         .words = {line->marks.begin(), line->marks.end()},
                         .begins_paragraph = line->place.line == 0,
                         .line = box.ToPage().Transform(line->begin),
-                        .last_box = object->GetPaintedBox()});
+                        .last_box = object->GetPaintedBox(),
+                        .bears_number = bears_number});
     if (line->place.line != 0) continue;
-    text.SetDrawnBullet(line->place.section, object.get());
+    text.SetDrawnBullet(line->place.section, object.get(), bears_number);
     const bool is_before_text = line->runs_to_left ? shape.left > line->begin.x : shape.right < line->begin.x;
     for (Bullet& other : bullets_) {
-      if (!is_before_text || other.hidden || other.object == object.get() || !other.begins_paragraph ||
-          !LooksLike(*other.object, *object))
+      if ((!is_before_text && !bears_number) || other.hidden || other.object == object.get() ||
+          !other.begins_paragraph || other.bears_number != bears_number || !LooksLike(*other.object, *object))
         continue;
       other.is_repeated = bullets_.back().is_repeated = true;
     }
@@ -203,12 +217,12 @@ bool DrawnBullets::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQ
       bullet.last_box = bullet.object->GetPaintedBox();
       has_changed = true;
     }
-    // An empty paragraph ends the list.
+    // An empty paragraph ends the list, and so does one without a number where the others have one.
     std::vector<CJXQ_PointF> ways;
     for (const int step : {-1, 1}) {
       for (int i = line->place.section + step; bullet.is_repeated && is_its_item(i); i += step) {
         const auto head = head_of(i);
-        if (head == lines.end()) break;
+        if (head == lines.end() || (bullet.bears_number && !head->number_end)) break;
         ways.push_back(way_to(*head));
       }
     }

@@ -43,7 +43,8 @@ class DrawnBullets {
     CJXQ_PointF line;   // where that began on the page at first
     CJXQ_PointF way{};  // on the page, by which the bullet was moved since
     CJXQ_FloatRect last_box;
-    bool is_repeated = false;  // stands before other paragraphs, too, and not beneath a number
+    bool bears_number = false;  // that of its item
+    bool is_repeated = false;   // stands before, or beneath the number of, other paragraphs, too
     std::vector<Copy> copies{};
     std::unique_ptr<CJXQPDF_PageObject> hidden{};  // while its paragraph is deleted
     ObjectLoan::KeptPlace place{};

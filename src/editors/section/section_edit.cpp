@@ -507,6 +507,8 @@ bool Section::ListGoesOnElsewhere(std::u16string_view next, std::u16string_view 
     const CJXQ_WideString text = object->AsText()->GetUnicodeText();
     const std::u16string_view letters = text;
     const auto begins_with = [&](std::u16string_view start) {
+      // The number of a drawn bullet stands alone, unlike that of the page in "4 / 12".
+      if (std::ranges::all_of(start, IsNumberChar)) return letters == start;
       return letters.starts_with(start) &&
              !IsNumberChar(letters.size() > start.size() ? letters[start.size()] : 0);
     };

@@ -758,6 +758,43 @@ TEST_P(GrowingText, NewItemsGetADrawnBulletAndDeletedOnesLoseTheirs) {
   EXPECT_EQ(HeightsOfShapes().size(), 3) << "each line has a sign of its own";
 }
 
+// White numbers on balls, as slides have them, above the number of the page.
+TEST_P(GrowingText, NumbersOnDrawnBulletsAreCountedOn) {
+  std::string content;
+  for (const auto& [y, number, text] : {std::tuple{500, "1", "Cows"}, {484, "2", "Goats"}}) {
+    const std::string height = std::to_string(y);
+    content += "0 0 .6 rg 50 " + std::to_string(y - 2) + " 9 9 re f BT 1 g /F 6 Tf 53 " + height + " Td (" +
+               number + ") Tj 0 g /F 10 Tf 12 0 Td (" + text + ") Tj ET ";
+  }
+  Open(content + "BT /F 6 Tf 300 20 Td (3/12) Tj ET");
+  const auto glyphs = [&] {
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    return ReopenedPage(*saved).Glyphs();
+  };
+  const auto text_of_page = [&] {
+    std::u16string text;
+    for (const ShownGlyph& glyph : glyphs()) text += glyph.letter;
+    return text;
+  };
+  host->Click(0, {75, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nZebus");
+  EXPECT_EQ(text_of_page(), u"1Cows2Zebus3Goats3/12");
+  EXPECT_THAT(HeightsOfShapes(), testing::Pointwise(testing::FloatNear(0.1f), {498.f, 482.f, 466.f}));
+  host->Click(0, {75, 487});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\n\nIbex");
+  EXPECT_EQ(text_of_page(), u"1Cows2ZebusIbex3Goats3/12");
+  EXPECT_EQ(HeightsOfShapes().size(), 3u) << "no number, no bullet";
+  const std::vector<ShownGlyph> shown = glyphs();
+  const auto typed = std::ranges::find(shown, u'I', &ShownGlyph::letter);
+  ASSERT_NE(typed, shown.end());
+  EXPECT_NEAR(typed->size, 10, 0.1) << "not as small as a number";
+  while (host->Undo()) continue;
+  EXPECT_EQ(text_of_page(), u"1Cows2Goats3/12");
+}
+
 TEST_P(GrowingText, TurnsWithItsLinks) {
   Open("BT /F 12 Tf 150 400 Td (Over the Kilns) Tj ET", "/Annots[<</Subtype/Link/Rect[199.3 397 226 410]>>]");
   const auto link = [&] {

@@ -235,6 +235,7 @@ std::u16string CJXQ_Edit::GetPartedLabel(int section) {
     if (gap > 1 || CanOpenItems(label[0], is_before_number)) return label;
   }
   if (label == u"o" && HasWideGapBehind(section, 1)) return label;  // a ring
+  if (text_.HasNumberOnBullet(section) && std::ranges::all_of(label, base::IsAsciiDigit)) return label;
   // Japanese text follows its bullet without a blank.
   constexpr char16_t kMiddleDot = u'\u30FB';
   const bool has_bullet =
@@ -398,6 +399,7 @@ void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {
     SetCaretState(caret);
     next = {GetNextLabel(next.label, next.above), next.label};
   }
+  if (!items.empty()) NotifyCaret();  // what is typed next looks like the text there, not like a number
 }
 
 // "B." goes on from "A.", and "Art. 2" from "Art. 1", whatever stands between them.
@@ -468,7 +470,8 @@ void CJXQ_Edit::CountBack(int section, const std::optional<OfferedLabel>& offer,
 bool CJXQ_Edit::LeaveDrawnList() {
   const int section = caret_.section;
   const void* const bullet = text_.GetDrawnBullet(section);
-  const bool is_at_text = caret_.word < 0 && text_.GetSectionEndPlace(caret_) != caret_;
+  const bool is_at_text =
+      caret_.word < 0 && text_.GetSectionEndPlace(caret_) != caret_ && !text_.HasNumberOnBullet(section);
   if (!bullet || !is_at_text || IsSelected() || text_.GetDrawnBullet(section - 1) != bullet) return false;
   ChangeSections({section}, [&](int at) {
     text_.SetDrawnBullet(at, nullptr);

@@ -61,6 +61,7 @@ struct CJXQPVT_SectionInfo {
   bool reorder_enabled = true;
   CJXQPDF_Text_Layout::Paragraph direction = CJXQPDF_Text_Layout::Paragraph::ByFirstLetter;
   const void* drawn_bullet = nullptr;  // its owner knows it; paragraphs that are split share it
+  bool has_number_on_bullet = false;   // with which the paragraph begins
 };
 
 struct CJXQPVT_LineInfo {

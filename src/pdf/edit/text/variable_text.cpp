@@ -238,7 +238,8 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
 
   CJXQPVT_SectionInfo info{.reorder_enabled = old->info.reorder_enabled,
                            .direction = old->info.direction,
-                           .drawn_bullet = old->info.drawn_bullet};
+                           .drawn_bullet = old->info.drawn_bullet,
+                           .has_number_on_bullet = old->info.has_number_on_bullet};
   if (rich_text_) {
     info.sec_props = style.section ? *style.section : old->info.sec_props;
     if (style.words) info.word_props = *style.words;
@@ -358,13 +359,21 @@ std::optional<CJXQPVT_SecProps> CJXQPDF_VariableText::GetSecProps(int index) con
   return section ? section->info.sec_props : std::nullopt;
 }
 
-void CJXQPDF_VariableText::SetDrawnBullet(int index, const void* bullet) {
-  if (CSection* const section = SectionAt(index)) section->info.drawn_bullet = bullet;
+void CJXQPDF_VariableText::SetDrawnBullet(int index, const void* bullet, bool bears_number) {
+  CSection* const section = SectionAt(index);
+  if (!section) return;
+  section->info.drawn_bullet = bullet;
+  section->info.has_number_on_bullet = bears_number;
 }
 
 const void* CJXQPDF_VariableText::GetDrawnBullet(int index) const {
   const CSection* const section = SectionAt(index);
   return section ? section->info.drawn_bullet : nullptr;
+}
+
+bool CJXQPDF_VariableText::HasNumberOnBullet(int index) const {
+  const CSection* const section = SectionAt(index);
+  return section && section->info.has_number_on_bullet;
 }
 
 CJXQPVT_WordPlace CJXQPDF_VariableText::AddLineProps(Place place, const CJXQPVT_LineProps& props) {

@@ -188,9 +188,10 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
 
   bool SetSecProps(int section, const CJXQPVT_SecProps& props);
   std::optional<CJXQPVT_SecProps> GetSecProps(int section) const;
-  // The key of a bullet that is no part of the text. Null for none.
-  void SetDrawnBullet(int section, const void* bullet);
+  // The key of a bullet that is no part of the text. Null for none. The number of an item may stand on it.
+  void SetDrawnBullet(int section, const void* bullet, bool bears_number = false);
   const void* GetDrawnBullet(int section) const;
+  bool HasNumberOnBullet(int section) const;
   Place AddLineProps(Place place, const CJXQPVT_LineProps& props);  // returns the place a line further down
   std::optional<std::vector<CJXQPVT_LineProps>> GetSectionLineProps(int section) const;
   bool SetLineProps(int section, int line, const CJXQPVT_LineProps& props);
