@@ -38,6 +38,12 @@ bool IsLongerRule(const CJXQ_FloatRect& box, const CJXQ_FloatRect& text) {
          (box.Width() < editors::kThickestRule && is_taller);
 }
 
+// Some producers give each text of a slide a ground without colour.
+bool IsTransparent(const CJXQPDF_PageObject& object) {
+  const CJXQPDF_PathObject* const path = object.AsPath();
+  return path && path->IsFilled() && !path->stroke && path->general_state.GetFillAlpha() == 0;
+}
+
 // Returns the key of the text that an object or note lies on, or null.
 const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> texts) {
   constexpr float kReach = 1, kMuchLarger = 2;
@@ -100,6 +106,7 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
   std::map<const CJXQPDF_PageObjects*, editors::GroundsInRows> grounds;
   for (const editors::PlacedObject& placed : editors::ContentOf(*page_view.PageViewGetPDFPage())) {
     CJXQPDF_PageObject& object = *placed.object;
+    if (IsTransparent(object)) continue;
     const auto is_in_row = [&] {
       return object.IsPath() &&
              grounds.try_emplace(placed.list, *placed.list).first->second.Contains(*object.AsPath());

@@ -176,6 +176,28 @@ TEST(TextTool, TypedWordsStandInTheirLineAndCanBeUndone) {
   }
 }
 
+// Slides have such grounds for all their texts.
+TEST(TextTool, ShapesWithoutColourAreNotInTheWay) {
+  for (const bool is_shown : {false, true}) {
+    SCOPED_TRACE(is_shown);
+    test::TestDocument document(
+        PageOfText("q /G gs 130 490 200 25 re f Q BT /F 12 Tf 50 500 Td (Over the hills) Tj ET",
+                   is_shown ? "/ExtGState<</G<</ca .1>>>>" : "/ExtGState<</G<</ca 0>>>>")
+            .bytes);
+    host::ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {100, 503});
+    host.Press(pdf::key::kEnd);
+    host.Type(u" and far away Zebus");
+    host.Commit();
+    host.ClosePage(0);
+    const std::vector<ShownGlyph> glyphs = ReopenedPage(*document).Glyphs();
+    const auto typed = std::ranges::find(glyphs, u'Z', &ShownGlyph::letter);
+    ASSERT_NE(typed, glyphs.end());
+    EXPECT_EQ(typed->at.y > 499, !is_shown);
+  }
+}
+
 class GrowingText : public testing::TestWithParam<bool> {
  protected:
   // With the text tool, or with the one that edits all that pages show. The content can draw a form, /X.
