@@ -11,6 +11,7 @@ namespace {
 
 constexpr float kTightLines = 6;   // how far the boxes of two lines may overlap
 constexpr float kSharedWidth = 1;  // neighbouring columns may touch
+constexpr float kGapAboveFoot = 6;
 
 float SharedWidth(const CJXQ_FloatRect& rect, float left, float right) {
   return std::min(rect.right, right) - std::max(rect.left, left);
@@ -116,12 +117,13 @@ bool GoesOnInRows(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> te
 class Pushing {
  public:
   Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count,
-          float line_height)
+          float line_height, float foot)
       : text_(text),
         neighbours_(JoinPiecesOfLines(neighbours)),
         text_count_(text_count),
         line_height_(line_height),
-        usual_line_height_(line_height) {
+        usual_line_height_(line_height),
+        foot_(foot) {
     constexpr float kTallestCell = 80;  // else paragraphs of two columns happen to be level
     // Justified paragraphs are as wide as their columns, and may end level in both.
     constexpr float kTallestLine = 20;
@@ -153,7 +155,8 @@ class Pushing {
         passed.push_back(i);
         continue;
       }
-      push -= std::max(bottom - next.top - least_gap, 0.0f);
+      const float gap = IsFoot(next) ? std::min(least_gap, kGapAboveFoot) : least_gap;
+      push -= std::max(bottom - next.top - gap, 0.0f);
       if (push <= 0) break;
       // What follows a wide table or picture has to make room for all of that.
       const auto move = [&](size_t moved) {
@@ -181,6 +184,12 @@ class Pushing {
   }
 
  private:
+  // It stands at the same height on all pages, and stays there as long as it can.
+  bool IsFoot(const CJXQ_FloatRect& rect) const {
+    constexpr float kTallest = 20;
+    return rect.top < foot_ && text_.bottom > foot_ && rect.Height() < kTallest;
+  }
+
   void TakeLabelsAlong(std::span<const size_t> order, std::vector<float>& distances) const {
     constexpr float kNarrow = 0.5f;  // for its height; rules are no boxes to tick
     std::vector<size_t> upright;     // rules and narrow frames
@@ -226,6 +235,7 @@ class Pushing {
   const size_t text_count_;
   float line_height_;  // of labels, at most
   float usual_line_height_;
+  float foot_;
   bool is_in_row_ = false;  // then rows stay together
 };
 
@@ -307,7 +317,7 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
   }
   std::ranges::sort(below, std::greater(), [&](size_t i) { return neighbours[i].top; });
 
-  const Pushing pushing(text, neighbours, text_count, line_height);
+  const Pushing pushing(text, neighbours, text_count, line_height, floors.foot);
   const bool stays_in_cell = growth <= 0 || !IsRuleBetween(text, text.bottom - growth, rules);
   PushedDown pushed{.distances = std::vector<float>(neighbours.size())};
   const std::pair<float, float> attempts[] = {
@@ -418,9 +428,10 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
     if (rect.bottom > paper.bottom) lowest_text = std::min(lowest_text, rect.bottom);
   }
   JoinStripsBehind(neighbours, around);
-  constexpr float kUsualMargin = 36;
+  constexpr float kUsualMargin = 36, kTallestFoot = 72, kFootOfPage = 0.1f;  // the last of its height
   around.floors = {.usual = std::min(lowest_text, paper.bottom + kUsualMargin),
-                   .lowest = std::min(lowest_text, paper.bottom + kLeastMargin)};
+                   .lowest = std::min(lowest_text, paper.bottom + kLeastMargin),
+                   .foot = paper.bottom + std::min(kTallestFoot, kFootOfPage * paper.Height())};
   return around;
 }
 

@@ -76,6 +76,7 @@ struct PushedDown {
 
 struct Floors {
   float usual, lowest;
+  float foot = 0;  // single lines that begin below it are the foot of the page
 };
 
 inline constexpr float kAnyHeight = std::numeric_limits<float>::max();

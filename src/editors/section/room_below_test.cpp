@@ -18,6 +18,7 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
     bool has_room = true;
     std::vector<editors::FixedRule> rules = {};
     size_t text_count = 4;  // the others are paths
+    float foot = 0;
   } cases[] = {
       {"paragraphs keep their distances", 14, {{50, 250, 600, 664}, {50, 200, 500, 590}}, {14, 14}},
       {"white space gives way",
@@ -34,6 +35,14 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
       {"what is above stays", 14, {{50, 250, 705, 740}}, {0}},
       {"a line that is set tightly moves too", 14, {{50, 250, 661, 675}}, {14}},
       {"at the bottom gaps get narrower", 14, {{50, 250, 70, 662}, {50, 250, 46, 60}}, {10, 6}},
+      {"the foot of the page stays as long as it can",
+       14,
+       {{50, 250, 86, 664}, {50, 90, 56, 66}},
+       {14, 0},
+       true,
+       {},
+       2,
+       75},
       {"no room", 60, {{50, 250, 50, 670}}, {20}, false},
       {"rows stay together",
        14,
@@ -138,7 +147,7 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
     SCOPED_TRACE(c.what);
     const editors::PushedDown pushed =
         editors::PushDown(kText, c.growth, c.neighbours, std::min(c.text_count, c.neighbours.size()), c.rules,
-                          {kFloor, kLowest}, kLineHeight);
+                          {kFloor, kLowest, c.foot}, kLineHeight);
     EXPECT_THAT(pushed.distances, testing::Pointwise(testing::FloatNear(0.01f), c.distances));
     EXPECT_EQ(pushed.has_room, c.has_room);
   }
