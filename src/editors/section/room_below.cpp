@@ -99,6 +99,16 @@ bool IsSmallBulletOf(const CJXQ_FloatRect& bullet, const CJXQ_FloatRect& text, f
          bullet.bottom > text.top - line_height;
 }
 
+// The same for text that runs to the left.
+bool IsBulletBehind(const CJXQ_FloatRect& bullet, const CJXQ_FloatRect& text, float line_height) {
+  constexpr float kFarthest = 3;  // in heights of the bullet
+  const auto mirrored = [](const CJXQ_FloatRect& rect) {
+    return CJXQ_FloatRect{-rect.right, -rect.left, rect.bottom, rect.top};
+  };
+  return bullet.left - text.right < kFarthest * bullet.Height() &&
+         IsLabelOf(mirrored(bullet), mirrored(text), line_height);
+}
+
 // Columns of running text are level here and there, but whatever follows in a table stands in a row, too.
 bool GoesOnInRows(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> texts) {
   return std::ranges::none_of(texts, [&](const CJXQ_FloatRect& next) {
@@ -205,10 +215,15 @@ class Pushing {
     for (const size_t label : order) {
       const CJXQ_FloatRect& box = neighbours_[label];
       if (distances[label] > 0 || (label >= text_count_ && box.Width() < kNarrow * box.Height())) continue;
+      const auto is_before = [&](const CJXQ_FloatRect& text) {
+        return IsLabelOf(box, text, line_height_) || IsSmallBulletOf(box, text, usual_line_height_);
+      };
+      const bool may_be_behind =
+          label >= text_count_ && std::ranges::none_of(std::span(neighbours_).first(text_count_), is_before);
       const auto text = std::ranges::find_if(order, [&](size_t i) {
         return i < text_count_ && distances[i] > 0 &&
-               (IsLabelOf(box, neighbours_[i], line_height_) ||
-                IsSmallBulletOf(box, neighbours_[i], usual_line_height_)) &&
+               (is_before(neighbours_[i]) ||
+                (may_be_behind && IsBulletBehind(box, neighbours_[i], usual_line_height_))) &&
                !are_parted(box, neighbours_[i]);
       });
       if (text != order.end()) distances[label] = distances[*text];
