@@ -320,6 +320,24 @@ void JoinStripsBehind(std::span<const Neighbour> neighbours, Surroundings& aroun
 
 }  // namespace
 
+CJXQ_FloatRect Neighbour::BoxIn(const CJXQ_Matrix& from_page) const {
+  const CJXQ_FloatRect box = from_page.TransformRect(on_page);
+  if (!IsSlanted(from_page)) return box;
+  if (slanted) return (slanted->ToPage() * from_page).TransformRect(slanted->Rect());
+  if (!path || path->path.GetPoints().empty()) return box;
+  const CJXQ_Matrix matrix = path->matrix * forms.ToPage() * from_page;
+  std::vector<float> xs, ys;
+  for (const CJXQ_PathPoint& point : path->path.GetPoints()) {
+    const CJXQ_PointF here = matrix.Transform(point.position());
+    xs.push_back(here.x);
+    ys.push_back(here.y);
+  }
+  CJXQ_FloatRect drawn = {std::ranges::min(xs), std::ranges::max(xs), std::ranges::min(ys),
+                          std::ranges::max(ys)};
+  drawn.Intersect(box);
+  return drawn;
+}
+
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                     size_t text_count, std::span<const FixedRule> rules, Floors floors, float line_height) {
   std::vector<size_t> below;
@@ -422,7 +440,7 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
   float lowest_text = text.bottom;
   for (const Neighbour& neighbour : neighbours) {
     if (neighbour.follows) break;
-    CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
+    CJXQ_FloatRect rect = neighbour.BoxIn(from_page);
     pdf::PathEdges edges;
     if (neighbour.path) edges = pdf::EdgesOf(*neighbour.path, neighbour.forms.ToPage() * from_page);
     if (stretched_.contains(neighbour.key)) {

@@ -7,6 +7,7 @@
 #include <limits>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <span>
 #include <unordered_set>
@@ -14,6 +15,7 @@
 
 #include "editors/section/drawn_table.h"
 #include "editors/section/page_content.h"
+#include "editors/section/turned_box.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/fwd.h"
 #include "pdf/text/merge/merge_records.h"
@@ -45,14 +47,19 @@ struct Neighbour {
   const void* key;         // the same one for as long as the page is open
   CJXQ_FloatRect on_page;  // its box
   std::function<void(CJXQ_PointF by)> move;
-  bool is_text = false;     // or a table
-  bool is_slanted = false;  // a text whose box is mostly empty: what lies there does not belong to it
-  bool has_ink = true;      // some producers set each blank of a line as a text
+  bool is_text = false;  // or a table
+  // Of a slanted text, whose box on the page is mostly empty: what lies there does not belong to it.
+  std::optional<TurnedBox> slanted = {};
+  bool has_ink = true;  // some producers set each blank of a line as a text
   bool is_image = false;
   CJXQPDF_PathObject* path = nullptr;  // that it is
   FormsAround forms = {};              // that hold the path
   const void* follows = nullptr;       // the key of the text that it belongs to
   const void* ground_of = nullptr;     // a text takes this along whenever it moves
+
+  // Returns its box in the axes of a text, to which `from_page` leads. In those of a slanted text, what is
+  // drawn along them takes no more room than it has there.
+  CJXQ_FloatRect BoxIn(const CJXQ_Matrix& from_page) const;
 };
 
 // The texts on a page, without the one that is being edited.

@@ -49,7 +49,7 @@ const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> text
   constexpr float kReach = 1, kMuchLarger = 2;
   const CJXQ_PointF centre = box.Center();
   for (const Neighbour& text : texts) {
-    if (text.is_slanted) continue;
+    if (text.slanted) continue;
     CJXQ_FloatRect around = text.on_page;
     around.Inflate(kReach, kReach);
     if (around.ContainsPoint(centre.x, centre.y) && AreaOf(box) < kMuchLarger * AreaOf(around) &&
@@ -258,7 +258,7 @@ bool Section::CoversNeighbour(float old_right) {
   const std::vector<CJXQPVT_Line> lines = LinesOf(edit_.GetVariableText());
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   return std::ranges::any_of(GetNeighbours(), [&](const Neighbour& neighbour) {
-    const CJXQ_FloatRect rect = from_page.TransformRect(neighbour.on_page);
+    const CJXQ_FloatRect rect = neighbour.BoxIn(from_page);
     return !neighbour.follows && rect.left > old_right - kTouching &&
            std::ranges::any_of(lines, [&](const CJXQPVT_Line& line) {
              const CJXQ_FloatRect box = {line.x, line.x + line.width, line.y + line.descent,

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "pdf/page/page_objects.h"
 
@@ -25,6 +26,12 @@ inline CJXQ_PointF TransformWay(const CJXQ_Matrix& matrix, CJXQ_PointF way) {
   return {matrix.a * way.x + matrix.c * way.y, matrix.b * way.x + matrix.d * way.y};
 }
 
+// Returns whether what is turned so runs along neither side of the page, as many watermarks do.
+inline bool IsSlanted(const CJXQ_Matrix& turn) {
+  constexpr float kSkewedScan = 0.1f;
+  return std::min(std::abs(turn.a), std::abs(turn.b)) > kSkewedScan;
+}
+
 class TurnedBox {
  public:
   TurnedBox(const CJXQ_FloatRect& rect, float degrees, const CJXQPDF_PageObjects& page)
@@ -43,10 +50,8 @@ class TurnedBox {
   const CJXQ_Matrix& ToPage() const { return turn_; }
   const CJXQ_Matrix& FromPage() const { return turn_back_; }
 
-  // Returns whether the text runs along neither side of the page, as many watermarks do.
-  bool IsSlanted() const {
-    constexpr float kSkewedScan = 0.1f;
-    return std::min(std::abs(turn_.a), std::abs(turn_.b)) > kSkewedScan;
+  std::optional<TurnedBox> IfSlanted() const {
+    return IsSlanted(turn_) ? std::optional(*this) : std::nullopt;
   }
 
   // Returns whether the box, grown by the margin, holds a point of the page.

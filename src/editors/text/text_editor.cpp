@@ -624,7 +624,7 @@ editors::TextsAround TextEditor::GetTextsAround(CPDFSDK_ViewPage& page, const Ha
                             .on_page = handle->IsTableHandle() ? handle->GetBoundingRect() : box.OnPage(),
                             .move = [moved = handle.get()](CJXQ_PointF by) { moved->MoveBy(by); },
                             .is_text = true,
-                            .is_slanted = !handle->IsTableHandle() && box.IsSlanted(),
+                            .slanted = handle->IsTableHandle() ? std::nullopt : box.IfSlanted(),
                             .has_ink = handle->IsTableHandle() || editors::HaveInk(handle->GetObjects())});
   }
   return around;

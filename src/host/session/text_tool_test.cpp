@@ -1329,6 +1329,19 @@ TEST_P(GrowingText, TheOthersOfItsRowStayInTheirColumns) {
   }
 }
 
+// The box of a slanted text on its page reaches over the lines above and below.
+TEST_P(GrowingText, SlantedLinesRunOnBelowOthers) {
+  Open(
+      "BT /F 12 Tf .94 .342 -.342 .94 100 300 Tm (Mole) Tj "
+      ".94 .342 -.342 .94 149.6 339.3 Tm (Newts and frogs) Tj ET");
+  host->Click(0, {112, 308});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" digs a long burrow");
+  const CJXQ_PointF last = PlaceOf(u'b');
+  EXPECT_GT(last.x, 180);
+  EXPECT_NEAR((last.y - 300) * .94 - (last.x - 100) * .342, 0, 0.2);
+}
+
 TEST_P(GrowingText, AnAmountWithoutRoomTakesAWordAlong) {
   const struct {
     std::string line;

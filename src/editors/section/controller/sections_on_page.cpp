@@ -89,11 +89,12 @@ editors::TextsAround Controller::GetTextsAround(const Section& text) {
     for (const CJXQPDF_PageObject* const object : section->GetLoan().GetAll()) around.objects.insert(object);
     if (section == &text || section->IsDeleted() || section->GetAnnot()) continue;
     const void* const key = key_of(section->GetOpenedFrom());
+    const editors::TurnedBox turned = section->GetTurnedBox();
     around.texts.push_back({.key = key ? key : section,
-                            .on_page = section->GetTurnedBox().OnPage(),
+                            .on_page = turned.OnPage(),
                             .move = [section](Point by) { section->MoveBy(by); },
                             .is_text = true,
-                            .is_slanted = section->GetTurnedBox().IsSlanted()});
+                            .slanted = turned.IfSlanted()});
   }
   std::vector<TextBoxBlock>* const boxes = GetTextBoxes(text.GetPageView());
   if (!boxes) return around;
@@ -112,7 +113,7 @@ editors::TextsAround Controller::GetTextsAround(const Section& text) {
                             .on_page = turned.OnPage(),
                             .move = move,
                             .is_text = true,
-                            .is_slanted = turned.IsSlanted(),
+                            .slanted = turned.IfSlanted(),
                             .has_ink = editors::HaveInk(objects)});
   }
   return around;
