@@ -329,9 +329,49 @@ std::shared_ptr<TextObjAttr> MakeTextObjAttr(const Section& section, CJXQPDF_Tex
   return attr;
 }
 
+// A line or ground that the page had with its words, at the place where these stand now.
+struct PageMark {
+  pdf::Decoration kind;
+  CJXQ_FloatRect rect;
+  CJXQ_FloatRect line;  // of the text
+  float baseline = 0;
+  float font_size = 0;  // 0 if no word of it is left
+};
+
+std::vector<PageMark> FindPageMarks(const Section& section, Run words) {
+  const editors::PageGlyphs& glyphs = section.GetPageGlyphs();
+  std::unordered_map<uint32_t, const CJXQPVT_Word*> word_of;
+  if (!glyphs.GetMarks().empty()) {
+    for (const CJXQPVT_Word& word : words)
+      if (word.props.page_glyph != 0) word_of.emplace(word.props.page_glyph, &word);
+  }
+  std::unordered_map<const CJXQPDF_PathObject*, std::vector<const CJXQPVT_Word*>> words_of;
+  for (const editors::PageGlyphs::Mark& mark : glyphs.GetMarks()) {
+    if (const auto word = word_of.find(mark.glyph); word != word_of.end())
+      words_of[mark.path].push_back(word->second);
+  }
+  std::vector<PageMark> marks;
+  for (const TextBoxLine& line : section.GetOpenedFrom().lines) {
+    for (const MergePathRect& record : line.decorations) {
+      const size_t old_count = marks.size();
+      for (const CJXQPVT_Word* const word : words_of[record.path]) {
+        const editors::PageGlyph* const glyph = glyphs.Find(*word);
+        if (!glyph || (marks.size() > old_count && marks.back().baseline == word->y)) continue;
+        const CJXQ_PointF way{word->x - glyph->opened.x, word->y - glyph->opened.y};
+        PageMark mark{record.kind, record.rect, line.rect, word->y, word->font_size};
+        mark.rect.Translate(way.x, way.y);
+        mark.line.Translate(way.x, way.y);
+        marks.push_back(mark);
+      }
+      if (marks.size() == old_count) marks.push_back({record.kind, record.rect, line.rect});
+    }
+  }
+  return marks;
+}
+
 // One rectangle around the marks of a run's words; empty if they are not marked so. A line that the page had
-// there keeps its height and thickness.
-CJXQ_FloatRect MarkOf(const TextBoxBlock& source, Run run, pdf::Decoration kind, uint32_t style,
+// keeps its height and thickness, and new ones look like those of the same text.
+CJXQ_FloatRect MarkOf(std::span<const PageMark> page_marks, Run run, pdf::Decoration kind, uint32_t style,
                       CJXQ_FloatRect (*rect_of)(const CJXQPVT_Word&)) {
   constexpr float kReach = 0.2f;  // of the font size
   CJXQ_FloatRect mark;
@@ -342,18 +382,23 @@ CJXQ_FloatRect MarkOf(const TextBoxBlock& source, Run run, pdf::Decoration kind,
   near.Inflate(0, kReach * run[0].font_size);
   // Neighbours with letters of another size have lines of their own, which may touch this one's.
   float widest = 0;
-  for (const TextBoxLine& line : source.lines) {
-    for (const MergePathRect& decoration : line.decorations) {
-      CJXQ_FloatRect shared = near;
-      shared.Intersect(decoration.rect);
-      if (decoration.kind != kind || shared.Width() <= widest) continue;
-      widest = shared.Width();
-      mark = decoration.rect;
-      // Where the text ends as it did, so does its mark; a rule of a table may go on a little.
-      constexpr float kSameEnd = 0.5f;
-      if (std::abs(words.left - line.rect.left) > kSameEnd) mark.left = words.left;
-      if (std::abs(words.right - line.rect.right) > kSameEnd) mark.right = words.right;
-    }
+  for (const PageMark& old : page_marks) {
+    CJXQ_FloatRect shared = near;
+    shared.Intersect(old.rect);
+    if (old.kind != kind || shared.Width() <= widest) continue;
+    widest = shared.Width();
+    mark = old.rect;
+    // Where the text ends as it did, so does its mark; a rule of a table may go on a little.
+    constexpr float kSameEnd = 0.5f;
+    if (std::abs(words.left - old.line.left) > kSameEnd) mark.left = words.left;
+    if (std::abs(words.right - old.line.right) > kSameEnd) mark.right = words.right;
+  }
+  const auto model = std::ranges::find_if(page_marks, [&](const PageMark& old) {
+    return old.kind == kind && kind != pdf::Decoration::Highlight && old.font_size == run[0].font_size;
+  });
+  if (widest == 0 && model != page_marks.end()) {
+    mark.bottom = model->rect.bottom + run[0].y - model->baseline;
+    mark.top = model->rect.top + run[0].y - model->baseline;
   }
   return mark;
 }
@@ -483,6 +528,7 @@ class PageTextMaker {
         reprinted_(FindReprinted(section)),
         inherited_(InheritedFrom(section.GetReplacedObjects(), reprinted_)),
         kept_(section, words, fractions),
+        page_marks_(FindPageMarks(section, words)),
         shown_texts_(kept_.GetTexts().size()) {
     PlaceClip();
   }
@@ -673,7 +719,7 @@ class PageTextMaker {
     for (const CJXQPVT_Word& word : part)
       if (!kept_.HasMark(IndexOf(word), kind)) marked.push_back(word);
     if (marked.empty()) return;
-    CJXQ_FloatRect rect = MarkOf(section_.GetOpenedFrom(), marked, kind, style, rect_of);
+    CJXQ_FloatRect rect = MarkOf(page_marks_, marked, kind, style, rect_of);
     if (rect.IsEmpty()) return;
     const bool is_blank =
         std::ranges::all_of(marked, [](const CJXQPVT_Word& word) { return word.character == u' '; });
@@ -707,6 +753,7 @@ class PageTextMaker {
   Reprinted::const_iterator model_ = reprinted_.find(FirstTextOf(section_.GetOpenedFrom()));  // for new text
   Inherited inherited_;
   editors::KeptTexts kept_;
+  const std::vector<PageMark> page_marks_;
   std::vector<const CJXQPDF_PageObject*> shown_texts_;  // of the kept ones
   std::unordered_set<const CJXQPDF_PageObject*> shadows_;
   Converter::Objects highlights_, marks_;  // new ones, and those of the page

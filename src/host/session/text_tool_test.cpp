@@ -698,6 +698,27 @@ TEST_P(GrowingText, WordsTakeTheLinesUnderThemAlong) {
   }
 }
 
+// One comes to lie where another was before.
+TEST_P(GrowingText, LinesThroughMovedWordsKeepTheirShape) {
+  Open(
+      "BT /F 10 Tf 14 TL 50 500 Td (Over the hills and far away the) Tj (zebus graze in the sun) ' (but never "
+      "at night) ' ET 50 488 105.1 1.2 re f 50 474 79.5 1.2 re f");
+  host->Click(0, {100, 503});
+  host->Press(pdf::key::kEnd);
+  host->Press(pdf::key::kEnter);
+  host->Type(u"Q");
+  host->Press(pdf::key::kEnter);
+  EXPECT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  const ReopenedPage reopened(*saved);
+  for (const auto& object : reopened.page.GetObjects()) {
+    if (!object->IsPath()) continue;
+    const CJXQ_FloatRect& line = object->GetPaintedBox();
+    EXPECT_NEAR(line.Height(), 1.2f, 0.01);
+    EXPECT_NEAR(line.bottom, line.Width() > 90 ? 474 : 460, 0.1);
+  }
+}
+
 // The second of three pieces begins and ends where a word does.
 TEST_P(GrowingText, WordsLeaveTheRulesOfTheirPageInPlace) {
   Open(
