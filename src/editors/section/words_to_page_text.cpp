@@ -170,6 +170,11 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
     if (object->AsText()->text_state->render_mode == pdf::TextRenderMode::Fill) continue;
     if (fill && stroke && fill != stroke) inherited.outlined.push_back(object->color_state);
   }
+  // Words see a pattern as black.
+  for (const auto& object : replaced) {
+    if (object->IsText() && !object->color_state.IsNull() && object->color_state->fill_color.IsPattern())
+      inherited.filled.emplace(0, object->color_state);
+  }
   inherited.marks = MarksWithoutText(**source);
   // A clip that has cut off nothing would only hide what is typed beyond it, and one around the first line
   // all others.

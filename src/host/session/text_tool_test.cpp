@@ -1831,6 +1831,25 @@ TEST(TextTool, RecolouredLettersDoNotDriftAlongTheirLine) {
   EXPECT_NEAR(end, 50 + 5 * (kLetters - 1), 0.05);
 }
 
+TEST(TextTool, TypedWordsHaveThePatternOfTheirLine) {
+  const test::TestDocument document(
+      PageOfText("/Pattern cs /P scn BT /F 12 Tf 50 500 Td (Over the hills) Tj ET",
+                 "/Pattern<</P<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB/Coords[50 0 150 0]"
+                 "/Function<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[0 0 1]/N 1>>>>>>>>")
+          .bytes);
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {110, 503}, 0, /*times=*/2);
+    host.Type(u"sea");
+    host.Commit();
+  }
+  const ReopenedPage reopened(*document);
+  EXPECT_EQ(reopened.Text(), u"Overthesea");
+  for (const auto& object : reopened.page.GetObjects())
+    EXPECT_TRUE(object->color_state->fill_color.IsPattern());
+}
+
 // A later fill hides the end of the line, but not the words above it.
 TEST(TextTool, RewrittenTextStaysCovered) {
   const test::TestDocument document(
