@@ -14,7 +14,7 @@ class PlainDriver : public IJXQ_RenderDeviceDriver {
  public:
   // Counts what has reached the driver as it was, and what it got as a part of a picture.
   struct Calls {
-    int paths = 0, bitmaps = 0, texts = 0;
+    int paths = 0, bitmaps = 0, texts = 0, hairlines = 0;
   };
 
   PlainDriver(CJXQ_DIBitmap& surface, int render_caps, Calls& calls, int device_class = pdf::kDisplayDevice)
@@ -36,6 +36,11 @@ class PlainDriver : public IJXQ_RenderDeviceDriver {
                 pdf::PaintColor fill_color, pdf::PaintColor stroke_color, pdf::FillMode mode,
                 BlendType blend) override {
     ++calls_.paths;
+    if (style && mode.rule != pdf::FillRule::None) {
+      EXPECT_TRUE(Can(pdf::render_cap::kGroups));
+      return surface_.FillAndStroke(path, matrix ? *matrix : CJXQ_Matrix(), *style, fill_color, stroke_color,
+                                    mode, blend);
+    }
     const pdf::PaintColor color = style ? stroke_color : fill_color;
     EXPECT_TRUE(color.alpha == 255 || Can(pdf::render_cap::kAlphaPaths));
     EXPECT_TRUE(blend == BlendType::Normal || Can(pdf::render_cap::kBlendModes));

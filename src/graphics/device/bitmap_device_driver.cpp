@@ -7,6 +7,7 @@
 #include "graphics/bitmap/image_draw_job.h"
 #include "graphics/device/solid_span_renderer.h"
 #include "graphics/raster/path_data.h"
+#include "graphics/raster/stroke_style.h"
 #include "services/engine_context.h"
 
 namespace {
@@ -201,6 +202,35 @@ bool CJXQ_BitmapDeviceDriver::Render(Rasterize rasterize, pdf::FillMode mode, pd
     Charge(WorkToPaint(pixels, color, clip_));
   });
   return drawn;
+}
+
+std::unique_ptr<CJXQ_DIBitmap> CJXQ_BitmapDeviceDriver::PaintGroup(
+    const CJXQ_IntRect& box, const CJXQ_PathData& path, CJXQ_Matrix matrix, const CJXQ_StrokeStyleData& style,
+    pdf::PaintColor fill_color, pdf::PaintColor stroke_color, pdf::FillMode mode) const {
+  auto group = CJXQ_DIBitmap::Make(box.Width(), box.Height(), DIB_Argb32);
+  if (!group) return nullptr;
+  // The group starts empty, so it can stand in for its own backdrop.
+  CJXQ_BitmapDeviceDriver aside(*group, {.backdrop = group.get(), .strokes_replace = true});
+  aside.budget = budget;
+  matrix.Translate(static_cast<float>(-box.left), static_cast<float>(-box.top));
+  const bool is_painted = aside.FillPath(path, &matrix, fill_color, mode, BlendType::Normal) &&
+                          aside.StrokePath(path, &matrix, style, stroke_color, mode, BlendType::Normal);
+  return is_painted ? std::move(group) : nullptr;
+}
+
+bool CJXQ_BitmapDeviceDriver::FillAndStroke(const CJXQ_PathData& path, const CJXQ_Matrix& matrix,
+                                            const CJXQ_StrokeStyleData& style, pdf::PaintColor fill_color,
+                                            pdf::PaintColor stroke_color, pdf::FillMode mode,
+                                            BlendType blend) {
+  const CJXQ_IntRect box = pdf::StrokeReach(path, matrix, style).Intersected(clip_.box());
+  if (box.IsEmpty()) return true;
+  const auto group = PaintGroup(box, path, matrix, style, fill_color, stroke_color, mode);
+  return group && DrawBitmap(*group, box.left, box.top, {}, blend);
+}
+
+bool CJXQ_BitmapDeviceDriver::DrawHairline(CJXQ_PointF from, CJXQ_PointF to, pdf::PaintColor color,
+                                           pdf::FillMode mode, BlendType blend) {
+  return StrokePath(pdf::PathOfLine(from, to), nullptr, {}, color, mode, blend);
 }
 
 bool CJXQ_BitmapDeviceDriver::FillRect(const CJXQ_IntRect& rect, pdf::PaintColor color, BlendType blend) {

@@ -15,6 +15,7 @@ namespace pdf {
 // No pixel outside is touched by the stroke.
 CJXQ_IntRect StrokeReach(const CJXQ_PathData& path, const CJXQ_Matrix& matrix,
                          const CJXQ_StrokeStyleData& style);
+CJXQ_PathData PathOfLine(CJXQ_PointF from, CJXQ_PointF to);
 
 }  // namespace pdf
 
@@ -46,6 +47,12 @@ class CJXQ_BitmapDeviceDriver {
   virtual bool StrokePath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                           const CJXQ_StrokeStyleData& style, pdf::PaintColor color, pdf::FillMode mode,
                           BlendType blend);
+  // Fills and strokes as a group, in which a transparent stroke replaces the fill beneath it.
+  virtual bool FillAndStroke(const CJXQ_PathData& path, const CJXQ_Matrix& matrix,
+                             const CJXQ_StrokeStyleData& style, pdf::PaintColor fill_color,
+                             pdf::PaintColor stroke_color, pdf::FillMode mode, BlendType blend);
+  virtual bool DrawHairline(CJXQ_PointF from, CJXQ_PointF to, pdf::PaintColor color, pdf::FillMode mode,
+                            BlendType blend);
   virtual bool FillRect(const CJXQ_IntRect& rect, pdf::PaintColor color, BlendType blend);
 
   virtual bool ReadBitmap(CJXQ_DIBitmap& bitmap, int left, int top, bool with_backdrop) const;
@@ -75,6 +82,11 @@ class CJXQ_BitmapDeviceDriver {
  protected:
   // Counts a drawing operation and says how it is composed.
   pdf::CompositeOptions BeginDrawing(BlendType blend);
+  // The part of such a group that lies in `box`. Null for lack of memory.
+  std::unique_ptr<CJXQ_DIBitmap> PaintGroup(const CJXQ_IntRect& box, const CJXQ_PathData& path,
+                                            CJXQ_Matrix matrix, const CJXQ_StrokeStyleData& style,
+                                            pdf::PaintColor fill_color, pdf::PaintColor stroke_color,
+                                            pdf::FillMode mode) const;
 
  private:
   bool Spend(int64_t work) { return !budget || budget->Spend(work); }

@@ -267,19 +267,53 @@ bool DriverAdapter::FillPath(const CJXQ_PathData& path, const CJXQ_Matrix* matri
       [&](CoarseCopy& copy) { copy.FillPath(path, matrix, color, mode, blend); });
 }
 
-bool DriverAdapter::StrokePath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
-                               const CJXQ_StrokeStyleData& style, PaintColor color, FillMode mode,
-                               BlendType blend) {
+template <class InOwnWay>
+bool DriverAdapter::Stroke(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
+                           const CJXQ_StrokeStyleData& style, PaintColor color, FillMode mode,
+                           BlendType blend, InOwnWay in_own_way) {
   FillMode stroke_only = mode;
   stroke_only.rule = FillRule::None;
   return Draw(
       StrokeReach(path, matrix ? *matrix : CJXQ_Matrix{}, style), CanPaint(color, blend),
-      [&] { return driver_->DrawPath(path, matrix, &style, {}, color, stroke_only, blend); },
+      [&] { return in_own_way() || driver_->DrawPath(path, matrix, &style, {}, color, stroke_only, blend); },
       [&] { return CJXQ_BitmapDeviceDriver::StrokePath(path, matrix, style, color, mode, blend); },
       [&](CoarseCopy& copy) {
         const CJXQ_Matrix placed = copy.Place(matrix);
         copy.driver().StrokePath(path, &placed, style, color, mode, blend);
       });
+}
+
+bool DriverAdapter::StrokePath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
+                               const CJXQ_StrokeStyleData& style, PaintColor color, FillMode mode,
+                               BlendType blend) {
+  return Stroke(path, matrix, style, color, mode, blend, [] { return false; });
+}
+
+bool DriverAdapter::FillAndStroke(const CJXQ_PathData& path, const CJXQ_Matrix& matrix,
+                                  const CJXQ_StrokeStyleData& style, PaintColor fill_color,
+                                  PaintColor stroke_color, FillMode mode, BlendType blend) {
+  const auto in_memory = [&](CJXQ_BitmapDeviceDriver& driver, const CJXQ_Matrix& placed) {
+    return driver.CJXQ_BitmapDeviceDriver::FillAndStroke(path, placed, style, fill_color, stroke_color, mode,
+                                                         blend);
+  };
+  if (!Can(render_cap::kGroups)) return in_memory(*this, matrix);  // the driver gets that as a bitmap
+  const CJXQ_IntRect box = StrokeReach(path, matrix, style);
+  return Draw(
+      box, CanPaint(fill_color, blend) && CanPaint(stroke_color, blend),
+      [&] { return driver_->DrawPath(path, &matrix, &style, fill_color, stroke_color, mode, blend); },
+      [&] {
+        const CJXQ_IntRect shown = box.Intersected(clip().box());
+        const auto group = PaintGroup(shown, path, matrix, style, fill_color, stroke_color, mode);
+        return group && CJXQ_BitmapDeviceDriver::DrawBitmap(*group, shown.left, shown.top, {}, blend);
+      },
+      [&](CoarseCopy& copy) { in_memory(copy.driver(), copy.Place(&matrix)); });
+}
+
+bool DriverAdapter::DrawHairline(CJXQ_PointF from, CJXQ_PointF to, PaintColor color, FillMode mode,
+                                 BlendType blend) {
+  if (color.alpha != 255) return CJXQ_BitmapDeviceDriver::DrawHairline(from, to, color, mode, blend);
+  return Stroke(PathOfLine(from, to), nullptr, {}, color, mode, blend,
+                [&] { return driver_->DrawHairline(from, to, color, blend); });
 }
 
 bool DriverAdapter::FillRect(const CJXQ_IntRect& rect, PaintColor color, BlendType blend) {

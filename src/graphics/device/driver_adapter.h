@@ -43,6 +43,10 @@ class DriverAdapter final : private DevicePicture, public CJXQ_BitmapDeviceDrive
                 BlendType blend) override;
   bool StrokePath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, const CJXQ_StrokeStyleData& style,
                   PaintColor color, FillMode mode, BlendType blend) override;
+  bool FillAndStroke(const CJXQ_PathData& path, const CJXQ_Matrix& matrix, const CJXQ_StrokeStyleData& style,
+                     PaintColor fill_color, PaintColor stroke_color, FillMode mode, BlendType blend) override;
+  bool DrawHairline(CJXQ_PointF from, CJXQ_PointF to, PaintColor color, FillMode mode,
+                    BlendType blend) override;
   bool FillRect(const CJXQ_IntRect& rect, PaintColor color, BlendType blend) override;
   bool GetZeroAreaAdjust() const override { return driver_->GetZeroAreaAdjust(); }
 
@@ -76,6 +80,10 @@ class DriverAdapter final : private DevicePicture, public CJXQ_BitmapDeviceDrive
   // they have. `in_copy(copy)` does it in the coarse copy, if there is one. The box holds all that changes.
   template <class ByDriver, class InPicture, class InCopy>
   bool Draw(CJXQ_IntRect box, bool is_simple, ByDriver by_driver, InPicture in_picture, InCopy in_copy);
+  // `in_own_way()` is what the driver is asked for first.
+  template <class InOwnWay>
+  bool Stroke(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, const CJXQ_StrokeStyleData& style,
+              PaintColor color, FillMode mode, BlendType blend, InOwnWay in_own_way);
   // Draws in the picture, a band at a time, and gives the memory back.
   template <class InPicture>
   bool DrawInBands(const CJXQ_IntRect& box, InPicture in_picture);

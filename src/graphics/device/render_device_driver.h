@@ -47,6 +47,7 @@ constexpr int kSoftClips = 0x100;    // clips are smooth, those to the outlines 
 constexpr int kCmykTarget = 0x200;
 constexpr int kOneBitTarget = 0x400;
 constexpr int kMaskTarget = 0x800;
+constexpr int kGroups = 0x2000;  // a transparent stroke can replace the fill beneath it: see DrawPath
 
 }  // namespace render_cap
 
@@ -77,10 +78,16 @@ class IJXQ_RenderDeviceDriver {
     return false;
   }
 
-  // Fills if the mode has a rule, or else strokes in the style.
+  // Fills if the mode has a rule, or else strokes in the style. With kGroups it may be asked for both at
+  // once.
   virtual bool DrawPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
                         const CJXQ_StrokeStyleData* style, pdf::PaintColor fill_color,
                         pdf::PaintColor stroke_color, pdf::FillMode mode, BlendType blend) = 0;
+  // Draws the thinnest line that can be seen, always opaque. Without it, that is drawn as a path.
+  virtual bool DrawHairline(CJXQ_PointF /*from*/, CJXQ_PointF /*to*/, pdf::PaintColor /*color*/,
+                            BlendType /*blend*/) {
+    return false;
+  }
   // Without it, rectangles are drawn as paths.
   virtual bool FillRect(const CJXQ_IntRect& /*rect*/, pdf::PaintColor /*color*/, BlendType /*blend*/) {
     return false;

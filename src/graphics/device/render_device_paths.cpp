@@ -42,23 +42,6 @@ void StrokeWhereFillIsEmpty(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData
                     {.device_space_stroke = true, .aliased = aliased}, blend);
 }
 
-// Draws both aside, where the stroke can replace the fill beneath it, and the result onto the device.
-bool FillAndStrokeAsGroup(CJXQ_BitmapDeviceDriver& driver, const CJXQ_PathData& path, CJXQ_Matrix matrix,
-                          const CJXQ_StrokeStyleData& style, pdf::PaintColor fill_color,
-                          pdf::PaintColor stroke_color, pdf::FillMode mode, BlendType blend) {
-  const CJXQ_IntRect box = pdf::StrokeReach(path, matrix, style).Intersected(driver.clip().box());
-  if (box.IsEmpty()) return true;
-  CJXQ_DIBitmap group;
-  if (!group.Create(box.Width(), box.Height(), DIB_Argb32)) return false;
-  // The group starts empty, so it can stand in for its own backdrop.
-  CJXQ_BitmapDeviceDriver aside(group, {.backdrop = &group, .strokes_replace = true});
-  aside.budget = driver.budget;
-  matrix.Translate(static_cast<float>(-box.left), static_cast<float>(-box.top));
-  return aside.FillPath(path, &matrix, fill_color, mode, BlendType::Normal) &&
-         aside.StrokePath(path, &matrix, style, stroke_color, mode, BlendType::Normal) &&
-         driver.DrawBitmap(group, box.left, box.top, {}, blend);
-}
-
 }  // namespace
 
 CJXQ_IntRect pdf::StrokeReach(const CJXQ_PathData& path, const CJXQ_Matrix& matrix,
@@ -68,6 +51,13 @@ CJXQ_IntRect pdf::StrokeReach(const CJXQ_PathData& path, const CJXQ_Matrix& matr
   CJXQ_FloatRect box = matrix.TransformRect(path.GetBoundingBox());
   box.Inflate(width * spike + 1, width * spike + 1);
   return box.GetOuterRect();
+}
+
+CJXQ_PathData pdf::PathOfLine(CJXQ_PointF from, CJXQ_PointF to) {
+  CJXQ_PathData line;
+  line.MoveTo(from.x, from.y);
+  line.LineTo(to.x, to.y);
+  return line;
 }
 
 bool CJXQ_RenderDevice::DrawPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
@@ -90,7 +80,7 @@ bool CJXQ_RenderDevice::DrawPath(const CJXQ_PathData& path, const CJXQ_Matrix* m
       StrokeWhereFillIsEmpty(*driver_, path, matrix, fill_color, mode.aliased, blend);
   }
   if (fills && strokes && mode.group && stroke_color.alpha != 255 && bits_per_pixel() > 1 && !IsCmyk()) {
-    return FillAndStrokeAsGroup(*driver_, path, to_device, *style, fill_color, stroke_color, mode, blend);
+    return driver_->FillAndStroke(path, to_device, *style, fill_color, stroke_color, mode, blend);
   }
   return (!fills || driver_->FillPath(path, matrix, fill_color, mode, blend)) &&
          (!strokes || driver_->StrokePath(path, matrix, *style, stroke_color, mode, blend));
@@ -98,8 +88,5 @@ bool CJXQ_RenderDevice::DrawPath(const CJXQ_PathData& path, const CJXQ_Matrix* m
 
 bool CJXQ_RenderDevice::DrawHairline(CJXQ_PointF from, CJXQ_PointF to, pdf::PaintColor color,
                                      pdf::FillMode mode, BlendType blend) {
-  CJXQ_PathData line;
-  line.MoveTo(from.x, from.y);
-  line.LineTo(to.x, to.y);
-  return driver_->StrokePath(line, nullptr, {}, color, mode, blend);
+  return driver_->DrawHairline(from, to, color, mode, blend);
 }

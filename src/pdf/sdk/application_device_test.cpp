@@ -141,6 +141,52 @@ TEST(ApplicationDevice, ShowsTheSameWhateverItsDriverCanDo) {
   }
 }
 
+// Has a call of its own for lines.
+class Plotter final : public test::PlainDriver {
+ public:
+  using PlainDriver::PlainDriver;
+
+  bool DrawHairline(CJXQ_PointF from, CJXQ_PointF to, pdf::PaintColor color, BlendType blend) override {
+    ++calls_.hairlines;
+    EXPECT_EQ(color.alpha, 255);
+    return surface_.DrawHairline(from, to, color, {}, blend);
+  }
+};
+
+TEST(ApplicationDevice, GetsTransparentStrokesAndLinesWholeIfItCanDrawThem) {
+  CJXQ_StrokeStyleData pen;
+  pen.line_width = 8;
+  CJXQ_PathData box;
+  box.AppendRect(40, 40, 160, 160);
+  const CJXQ_PathData line = pdf::PathOfLine({10, 10}, {190, 30});
+  const auto draw = [&](CJXQ_RenderDevice& device) {
+    device.DrawPath(box, nullptr, &pen, 0xFFFF0000, 0x800000FF,
+                    {.rule = pdf::FillRule::Winding, .group = true});
+    device.DrawPath(line, nullptr, nullptr, 0xFF008000, {}, {.rule = pdf::FillRule::Winding});
+    device.DrawHairline({10, 180}, {190, 190}, 0x80008000);
+  };
+  const auto expected = WhiteSheet();
+  CJXQ_GeDevice memory;
+  memory.Attach(expected.get());
+  draw(memory);
+  for (const int more : {0, kGroups, kGroups | kReadsBack}) {
+    SCOPED_TRACE(more);
+    const auto sheet = WhiteSheet();
+    test::PlainDriver::Calls calls;
+    CJXQ_RenderDevice device;
+    ASSERT_TRUE(device.SetDeviceDriver(std::make_unique<Plotter>(*sheet, kAlphaPaths | more, calls)));
+    draw(device);
+    EXPECT_EQ(CountDifferences(*sheet, *expected), 0);
+    EXPECT_EQ(calls.bitmaps, more ? 0 : 1);
+    EXPECT_EQ(calls.hairlines, 1);
+
+    // A driver that can't be read is remembered by what it was asked for.
+    const auto shown = WhiteSheet();
+    EXPECT_TRUE(device.ReadBitmap(*shown, 0, 0));
+    EXPECT_EQ(CountDifferences(*shown, *expected), 0);
+  }
+}
+
 // 200 pixels on 8 millimetres.
 class FinePrinter final : public test::PlainDriver {
  public:
