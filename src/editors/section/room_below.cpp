@@ -124,6 +124,51 @@ bool GoesOnInRows(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> te
   });
 }
 
+struct PageColumn {
+  bool Holds(const CJXQ_FloatRect& rect) const { return SharedWidth(rect, left, right) > 0; }
+
+  float left = -std::numeric_limits<float>::max(), right = std::numeric_limits<float>::max();
+};
+
+// Menus and price lists may have two columns of goods and prices on a page, whose lines are level here and
+// there. Headings and descriptions reach from the goods to their prices, but not into the other column, and
+// there lines stand between those of this one. Where that is not so, all of a row is in one column.
+PageColumn ColumnOfRow(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours,
+                       size_t text_count) {
+  constexpr float kFarthest = 10, kFarthestJoint = 5;  // in heights of the text
+  const std::span<const CJXQ_FloatRect> texts = neighbours.first(text_count);
+  const auto is_far = [&](const CJXQ_FloatRect& joint) {
+    return std::max(joint.bottom - text.top, text.bottom - joint.top) > kFarthestJoint * text.Height();
+  };
+  PageColumn column = {text.left, text.right};
+  for (const CJXQ_FloatRect& other : texts) {
+    if (!AreInOneRow(other, text)) continue;
+    for (const CJXQ_FloatRect& joint : neighbours) {
+      const bool is_behind_text = joint.bottom < text.Center().y && joint.top > text.Center().y;
+      if (joint.Height() < kThickestRule || is_behind_text || is_far(joint) ||
+          SharedWidth(joint, text.left, text.right) <= kSharedWidth ||
+          SharedWidth(joint, other.left, other.right) <= kSharedWidth)
+        continue;
+      column.left = std::min(column.left, joint.left);
+      column.right = std::max(column.right, joint.right);
+    }
+  }
+  const auto is_in_column = [&](const CJXQ_FloatRect& other) { return column.Holds(other); };
+  const auto stands_between_lines = [&](const CJXQ_FloatRect& other) {
+    const bool is_close = other.top < text.bottom && other.top > text.bottom - kFarthest * text.Height();
+    const auto is_beside = [&](const CJXQ_FloatRect& own) {
+      return is_in_column(own) && own.bottom < other.top && own.top > other.bottom;
+    };
+    const auto is_in_row = [&](const CJXQ_FloatRect& own) {
+      return is_in_column(own) && AreInOneRow(own, other);
+    };
+    return is_close && !is_in_column(other) && std::ranges::any_of(texts, is_beside) &&
+           std::ranges::none_of(texts, is_in_row);
+  };
+  const bool has_joint = column.left < text.left || column.right > text.right;
+  return has_joint && std::ranges::any_of(texts, stands_between_lines) ? column : PageColumn();
+}
+
 class Pushing {
  public:
   Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count,
@@ -147,6 +192,7 @@ class Pushing {
     if (goes_on_in_rows) line_height_ = kAnyHeight;  // the label of a row may have several lines
     is_in_row_ = text.Height() < kTallestCell && std::ranges::any_of(texts, is_beside) &&
                  (text.Height() <= kTallestLine || goes_on_in_rows);
+    if (is_in_row_ && !goes_on_in_rows) column_ = ColumnOfRow(text, neighbours, text_count);
   }
 
   // Pushes those in `order`, which goes from top to bottom. Wider gaps than `least_gap` shrink to that.
@@ -161,7 +207,8 @@ class Pushing {
     for (size_t k = 0; k < order.size(); ++k) {
       const size_t i = order[k];
       const CJXQ_FloatRect& next = neighbours_[i];
-      if (!is_in_the_way(i) && !(is_in_row_ && std::ranges::any_of(RowOf(order, k), is_in_the_way))) {
+      const bool is_in_row = is_in_row_ && column_.Holds(next);
+      if (!is_in_the_way(i) && !(is_in_row && std::ranges::any_of(RowOf(order, k), is_in_the_way))) {
         passed.push_back(i);
         continue;
       }
@@ -252,6 +299,7 @@ class Pushing {
   float usual_line_height_;
   float foot_;
   bool is_in_row_ = false;  // then rows stay together
+  PageColumn column_;       // within it
 };
 
 // The rules of a form or table that are drawn as one path. A frame, or lines under words, are none.

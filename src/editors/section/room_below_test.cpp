@@ -6,6 +6,19 @@
 
 namespace {
 
+// Their headings reach from the goods to the prices, and their lines are level by chance.
+TEST(RoomBelow, ColumnsOfAMenuMoveByThemselves) {
+  const std::vector<CJXQ_FloatRect> neighbours = {
+      {200, 240, 700, 712},                         // the price of the text
+      {300, 380, 700, 712}, {450, 490, 700, 712},   // goods beside, and theirs
+      {50, 120, 686, 698},  {300, 420, 686, 698},   // descriptions
+      {50, 120, 672, 684},  {300, 420, 664, 676},   // the next ones
+      {50, 240, 716, 740},  {300, 490, 716, 740}};  // grounds of headings
+  const editors::PushedDown pushed =
+      editors::PushDown({50, 110, 700, 712}, 12, neighbours, 7, {}, {.usual = 36, .lowest = 4});
+  EXPECT_THAT(pushed.distances, testing::ElementsAre(0, 0, 0, 12, 0, 12, 0, 0, 0));
+}
+
 // A text of two lines from 700 to 672 in a column from 50 to 250, which has grown by `growth`.
 TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
   using Rects = std::vector<CJXQ_FloatRect>;
