@@ -142,11 +142,41 @@ std::optional<DrawnTable> FindRows(CJXQ_PointF point, std::span<const pdf::PathE
   return {};
 }
 
+// Dashed frames may have their corners in a path of their own.
+bool IsFourCorners(const pdf::PathEdges& edges) {
+  constexpr size_t kEdges = 8;
+  if (edges.size() != kEdges) return false;
+  const CJXQ_FloatRect box = BoxOf(edges);
+  const auto touches = [](const CJXQ_FloatRect& edge, float x, float y) {
+    return AreNear(edge, {x, x, y, y});
+  };
+  for (const float x : {box.left, box.right}) {
+    for (const float y : {box.bottom, box.top}) {
+      if (std::ranges::count_if(edges, [&](const auto& edge) { return touches(edge, x, y); }) != 2)
+        return false;
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
 std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf::PathEdges> paths) {
   constexpr size_t kMostPaths = 5000;  // a drawing, not a table
   if (paths.size() > kMostPaths) return {};
+  std::vector<pdf::PathEdges> completed;
+  if (std::ranges::any_of(paths, IsFourCorners)) {
+    completed.assign(paths.begin(), paths.end());
+    for (pdf::PathEdges& edges : completed) {
+      if (!IsFourCorners(edges)) continue;
+      const CJXQ_FloatRect box = BoxOf(edges);
+      edges = {{box.left, box.right, box.bottom, box.bottom},
+               {box.left, box.right, box.top, box.top},
+               {box.left, box.left, box.bottom, box.top},
+               {box.right, box.right, box.bottom, box.top}};
+    }
+    paths = completed;
+  }
   std::vector<CJXQ_FloatRect> boxes;
   for (const pdf::PathEdges& edges : paths) boxes.push_back(edges.empty() ? CJXQ_FloatRect() : BoxOf(edges));
   const std::vector<size_t> groups = GroupTouching(paths, boxes);

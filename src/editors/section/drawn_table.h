@@ -20,6 +20,10 @@ struct DrawnTable {
   CJXQ_FloatRect rect;
   CJXQ_FloatRect cell;        // the one that holds the text, to the middle of its rules
   std::vector<size_t> paths;  // that draw the table
+  bool is_box = false;        // the frame or ground of a note
+
+  // What draws it is stretched there when the cell grows. A box may have rounded corners.
+  float GetCut() const { return is_box ? cell.Center().y : cell.bottom + kRuleReach; }
 };
 // `point` is a place in the text. Returns nothing if no table with upright edges surrounds it.
 std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf::PathEdges> paths);

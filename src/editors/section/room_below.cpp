@@ -366,6 +366,12 @@ void JoinStripsBehind(std::span<const Neighbour> neighbours, Surroundings& aroun
   }
 }
 
+// Frames have long edges, and may have round corners.
+bool IsDrawing(const CJXQPDF_PathObject& path, const pdf::PathEdges& edges) {
+  constexpr size_t kMostPoints = 10;  // for each edge
+  return edges.size() * kMostPoints < path.path.GetPoints().size();
+}
+
 }  // namespace
 
 CJXQ_FloatRect Neighbour::BoxIn(const CJXQ_Matrix& from_page) const {
@@ -471,6 +477,10 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
   PushedDown rest =
       PushDown(table.rect, row - missing, outside.rects, outside.text_count, rules, floors, line_height);
   pushed.has_room = missing <= 0 && rest.has_room;
+  if (table.is_box) {  // what it holds stays on the page
+    for (const size_t i : in_row.members)
+      pushed.distances[i] = std::max(pushed.distances[i] - missing - rest.missing, 0.0f);
+  }
   row = std::max(row - missing - rest.missing, 0.0f);
   for (size_t k = 0; k < outside.members.size(); ++k)
     pushed.distances[outside.members[k]] = rest.distances[k];
@@ -482,7 +492,7 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
 Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& text,
                                         const CJXQ_Matrix& from_page, const CJXQ_FloatRect& page) const {
   const CJXQ_FloatRect paper = from_page.TransformRect(page);
-  Surroundings around = {.text = text, .rects = {}, .edges = {}, .floors = {}};
+  Surroundings around = {.text = text, .rects = {}, .edges = {}, .drawings = {}, .floors = {}};
   const float cut = text.bottom - cut_ - row_ / 2;
   const auto restore = [&](float& y) { y += y < cut ? row_ : 0; };
   float lowest_text = text.bottom;
@@ -503,6 +513,7 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
       for (CJXQ_FloatRect& edge : edges) edge.Translate(0, moved->second);
     }
     around.rects.push_back(rect);
+    if (neighbour.path && IsDrawing(*neighbour.path, edges)) around.drawings.push_back(rect);
     around.edges.push_back(std::move(edges));
     if (!neighbour.is_text) continue;
     ++around.text_count;
@@ -545,7 +556,7 @@ float FindRoomAbove(const Surroundings& around, const CJXQ_FloatRect& page) {
 bool RoomBelow::Move(std::span<const Neighbour> neighbours, const PushedDown& down, const DrawnTable* table,
                      const CJXQ_FloatRect& text, const CJXQ_Matrix& to_page, Pushes& pushes) {
   const CJXQ_Matrix from_page = to_page.InverseOrIdentity();
-  const float old_row = row_, cut = table ? table->cell.bottom + kRuleReach : 0;
+  const float old_row = row_, cut = table ? table->GetCut() : 0;
   const size_t old_count = pushes.size();
   for (size_t i = 0; i < neighbours.size(); ++i) {
     const Neighbour& neighbour = neighbours[i];

@@ -229,8 +229,31 @@ editors::Surroundings Section::GetSurroundings(std::span<const Neighbour> neighb
   return around;
 }
 
-// The table whose rows have to grow with the text.
-std::optional<editors::DrawnTable> Section::FindTable(const editors::Surroundings& around) const {
+// Whether the only cell is the frame or ground of a text. Larger ones are those of the page or of a column, and
+// what stands in a chart has to stay there.
+bool Section::IsNote(const editors::Surroundings& around, const editors::DrawnTable& box) const {
+  constexpr float kTallest = 0.5f;  // of the page
+  const float page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox()).Height();
+  if (box.cell.Height() > kTallest * page || around.text.bottom < box.cell.bottom - editors::kRuleReach)
+    return false;
+  const auto holds_drawing = [&](const CJXQ_FloatRect& frame) {
+    return std::ranges::any_of(around.drawings, [&](const CJXQ_FloatRect& drawing) {
+      return frame.ContainsRect(drawing) && std::min(drawing.Height(), drawing.Width()) > around.line_height;
+    });
+  };
+  if (holds_drawing(box.rect)) return false;
+  for (size_t i = 0; i < around.rects.size(); ++i) {
+    const CJXQ_FloatRect& frame = around.rects[i];
+    if (!around.edges[i].empty() && frame.Height() < kTallest * page && frame.ContainsRect(box.rect) &&
+        holds_drawing(frame))
+      return false;
+  }
+  return true;
+}
+
+// The table whose rows have to grow with the text. `or_box`: also the frame or ground of a note.
+std::optional<editors::DrawnTable> Section::FindTable(const editors::Surroundings& around,
+                                                      bool or_box) const {
   constexpr float kLarger = 3;
   const CJXQ_FloatRect& text = around.text;
   const float height = std::min(around.line_height, text.Height());
@@ -245,7 +268,9 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
   };
   const bool is_row = table->cell.Height() < text.Height() + 2 * height &&
                       std::ranges::any_of(std::span(around.rects).first(around.text_count), is_beside);
-  return has_more_cells || is_row ? std::move(table) : std::nullopt;
+  if (has_more_cells || is_row) return table;
+  table->is_box = or_box && IsNote(around, *table);
+  return table->is_box ? std::move(table) : std::nullopt;
 }
 
 // Returns whether a line that has become longer than `old_right` has reached something beside the text.
@@ -287,7 +312,7 @@ bool Section::MakeRoomFor(float growth) {
   const std::vector<Neighbour> neighbours = GetNeighbours();
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   const editors::Surroundings around = GetSurroundings(neighbours);
-  const std::optional<editors::DrawnTable> table = FindTable(around);
+  const std::optional<editors::DrawnTable> table = FindTable(around, /*or_box=*/true);
   const editors::DrawnTable* const growing = table ? &*table : nullptr;
   const editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
   if (room_below_.Move(neighbours, down, growing, around.text, GetTurnedBox().ToPage(), *pushes_))
