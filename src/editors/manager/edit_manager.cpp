@@ -283,7 +283,8 @@ bool CJXQPDF_EditManager::DeselectAllOnPage(CPDFSDK_ViewPage* page) {
 pdf::SelectionKind CJXQPDF_EditManager::GetSelectionKind() const {
   const auto focus = focus_.lock();
   if (!focus) return pdf::SelectionKind::None;
-  if (IsTableOrInTable(*focus)) return pdf::SelectionKind::Table;
+  if (focus->IsTableHandle() || (focus->IsTextHandle() && IsTableOrInTable(*focus)))
+    return pdf::SelectionKind::Table;
   if (!focus->IsMixedHandle()) return SelectionOf(focus->kind, 1);
   const auto& selection = static_cast<const CJXQPDF_MixedEditHandle&>(*focus);
   const std::optional<Kind> common = selection.GetCommonKind();

@@ -401,6 +401,20 @@ TEST(TableEditor, ContentsOfOneLineStandFromLeftToRight) {
   EXPECT_NEAR(cell.GetContents()[0]->GetObjectRect().left, 220, 0.1);
 }
 
+// The tools for shapes work there, while text shares those of the table.
+TEST(TableEditor, AShapeInACellIsSelectedAsAShape) {
+  TableSession session(TableSession::Drawn::Here, std::string(kTable) + " 70 25 20 20 re f");
+  const std::shared_ptr<CJXQPDF_EditHandle> text = session.table().CellAt(1, 0)->GetContents().front();
+  session.manager().SetFocusHandle(text.get());
+  EXPECT_EQ(session.selected, pdf::SelectionKind::Table);
+  for (const auto& handle : session.manager().GetRegistry().GetPageHandles(&session.view)) {
+    if (!handle->IsPathHandle()) continue;
+    handle->owner = text->owner;
+    session.manager().SetFocusHandle(handle.get());
+    EXPECT_EQ(session.selected, pdf::SelectionKind::Path);
+  }
+}
+
 TEST(TableEditor, ACutTableIsNotReportedAsDeleted) {
   TableSession session(TableSession::Drawn::Here, kTable);
   session.editor.SelectHandle(&session.table(), true);
