@@ -165,8 +165,8 @@ XfaMeasurement CXFA_StrokeData::GetThickness() const {
   return XfaGetAttributeDefaultMeasurement(XfaElement::kEdge, XfaAttribute::kThickness, xfa::kFormPacket);
 }
 
-void CXFA_StrokeData::SetThickness(XfaMeasurement thickness) {
-  if (node_) node_->WriteMeasurementValue(XfaAttribute::kThickness, thickness);
+void CXFA_StrokeData::SetThickness(XfaMeasurement thickness, bool notify) {
+  if (node_) node_->WriteMeasurementValue(XfaAttribute::kThickness, thickness, notify);
 }
 
 xfa::Color CXFA_FillData::GetFillColor(bool is_text) const {

@@ -82,7 +82,7 @@ class CXFA_StrokeData {
   xfa::Color GetStrokeColor() const;
   void SetStrokeColor(xfa::Color color, bool notify = false);
   XfaMeasurement GetThickness() const;
-  void SetThickness(XfaMeasurement thickness);
+  void SetThickness(XfaMeasurement thickness, bool notify = false);
 
  private:
   CXFA_Node* node_;

@@ -255,6 +255,13 @@ TEST_F(FormScripts, ShowTheColoursThatTheyGive) {
   }
 }
 
+TEST_F(FormScripts, ShowTheBordersThatTheyWiden) {
+  Run(ScriptType::kJavaScript, u"Colour.border.edge.thickness", Node({u"form1"}));
+  form_.host.Take();
+  Run(ScriptType::kJavaScript, u"Colour.borderWidth = '2pt'", Node({u"form1"}));
+  EXPECT_THAT(form_.host.Take(), testing::Contains("changed edge"));
+}
+
 TEST_F(FormScripts, ReadAndWriteTheirEvent) {
   IXFA_ScriptContext& scripts = *form_.document.GetScriptContext();
   CXFA_Node* const field = Node({u"form1", u"Price"});

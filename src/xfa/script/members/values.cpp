@@ -163,7 +163,7 @@ void SetBorderColor(CXFA_Node& node, CJXQ_WideString color) {
 CJXQ_WideString GetBorderWidth(CXFA_Node& node) { return FirstEdgeOf(node).GetThickness().ToText(); }
 void SetBorderWidth(CXFA_Node& node, CJXQ_WideString width) {
   for (CXFA_Node* const edge : EdgesOf(node))
-    CXFA_StrokeData(edge).SetThickness(XfaMeasurement::Parse(width));
+    CXFA_StrokeData(edge).SetThickness(XfaMeasurement::Parse(width), true);
 }
 
 CXFA_Node* FillOf(CXFA_Node& node) {
