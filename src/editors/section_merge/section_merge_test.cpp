@@ -9,13 +9,19 @@ namespace {
 
 using editors::MergeKind;
 
-// Two rows of two ruled cells above a line of text.
-std::string TableAndText() {
-  std::string content = "BT /M 10 Tf 20 40 Td (below) Tj ET ";
+// Two rows of two cells, 80 wide and 30 high, with the lower left corner at (20, 100).
+std::string CellRules() {
+  std::string content;
   for (const int y : {100, 130, 160})
     content += "20 " + std::to_string(y) + " m 180 " + std::to_string(y) + " l S ";
   for (const int x : {20, 100, 180})
     content += std::to_string(x) + " 100 m " + std::to_string(x) + " 160 l S ";
+  return content;
+}
+
+// A line of text stands below the table.
+std::string TableAndText() {
+  std::string content = CellRules() + "BT /M 10 Tf 20 40 Td (below) Tj ET ";
   int letter = 'a';
   for (const int y : {140, 110}) {
     for (const int x : {30, 110}) {
@@ -49,6 +55,21 @@ TEST(SectionMergeProxy, ExportsTheTablesOfAPage) {
   merge.SetMergeOption(&*other);
   EXPECT_FALSE(merge.Merge(&*page, pdf::merge_mode::kTables));
   EXPECT_FALSE(merge.Merge(nullptr, pdf::merge_mode::kTables));
+}
+
+TEST(SectionMergeProxy, TellsHowTheTextsOfATableAreAligned) {
+  using namespace editors::cell_alignment;
+  // Letters are 6 points wide.
+  const test::TestContent page(CellRules() +
+                               "BT /M 10 Tf 22 150 Td (top) Tj 100 -8 Td (middle) Tj "
+                               "-80 -40 Td (bottom) Tj 100 18 Td (corner) Tj ET");
+  CPDFSDK_SectionMergeProxy merge(MergeKind::Sections);
+  ASSERT_TRUE(merge.Merge(&*page, pdf::merge_mode::kTables));
+  std::vector<int> alignments;
+  for (const auto& row : merge.GetSectionRecords().at(0).rows) {
+    for (const MergeTableCell& cell : row) alignments.push_back(cell.alignment);
+  }
+  EXPECT_EQ(alignments, (std::vector{kLeft | kTop, kCentre | kMiddle, kCentre | kBottom, kRight | kTop}));
 }
 
 TEST(SectionMergeProxy, MergesInTheWayThatItIsMadeFor) {

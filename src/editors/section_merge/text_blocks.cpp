@@ -140,11 +140,34 @@ void MarkParagraphEnds(const std::set<const TextObjAttr*>& first_texts, const CJ
   }
 }
 
+// Sets the alignment and the paddings with which the content of a cell stands where it does.
+void FitToContent(const CJXQ_FloatRect& cell, const CJXQ_FloatRect& content, TableCellBase& base) {
+  using namespace editors::cell_alignment;
+  // What is centred needs no padding, and anything else only one.
+  const auto fit = [](float& before, float& behind, int first, int middle, int last) {
+    constexpr float kEven = 0.25f;
+    before = std::max(before, 0.0f);
+    behind = std::max(behind, 0.0f);
+    const bool is_centred = std::abs(before - behind) < kEven * (before + behind);
+    const bool is_last = !is_centred && before > behind;
+    if (is_centred || is_last) before = 0;
+    if (!is_last) behind = 0;
+    return is_centred ? middle : is_last ? last : first;
+  };
+  auto& [left, bottom, right, top] = base.padding;
+  left = content.left - cell.left - base.sides.left.width / 2;
+  bottom = content.bottom - cell.bottom - base.sides.bottom.width / 2;
+  right = cell.right - content.right - base.sides.right.width / 2;
+  top = cell.top - content.top - base.sides.top.width / 2;
+  base.alignment = fit(left, right, kLeft, kCentre, kRight) | fit(top, bottom, kTop, kMiddle, kBottom);
+}
+
 }  // namespace
 
 void CPDFSDK_LrSectionMerge::BuildTableSections(const std::vector<editors::LrTable>& tables,
                                                 const CJXQ_Matrix& to_page) {
   const auto on_page = [&](const CJXQ_FloatRect& rect) { return to_page.TransformRect(rect).Normalized(); };
+  const CJXQ_Matrix to_upright = to_page.InverseOrIdentity();
   for (const editors::LrTable& table : tables) {
     MergeSectionRecord& record = tables_.emplace_back();
     record.angle = VectorAngleDegrees({to_page.a, to_page.b});
@@ -158,6 +181,11 @@ void CPDFSDK_LrSectionMerge::BuildTableSections(const std::vector<editors::LrTab
         merged.rect = on_page(cell.rect);
         merged.objects = cell.objects;
         merged.background_objects = cell.background_objects;
+        CJXQ_FloatRect content;
+        for (const editors::LrParagraph& paragraph : cell.paragraphs) content.UnionNonEmpty(paragraph.rect);
+        for (const CJXQPDF_PageObject* const object : cell.objects)
+          content.UnionNonEmpty(to_upright.TransformRect(object->GetPaintedBox()).Normalized());
+        if (!content.IsEmpty()) FitToContent(cell.rect, content, merged);
         bool is_divided = false;
         std::set<const TextObjAttr*> first_texts;
         std::vector<Blocks> frames;
