@@ -209,6 +209,19 @@ TEST(StoreForm, KeepsWhatWasTypedIntoLeaders) {
   }
 }
 
+TEST(FormEvents, TellWhenAListGetsOrLosesAnItem) {
+  test::TestDocument pdf = DocumentWith("<field name='a'><ui><choiceList open='always'/></ui></field>");
+  const auto form = xfa::ReadForm::Open(*pdf);
+  CXFA_Node& list = *form->FindField(u"f[0].a[0]");
+  std::vector<const CXFA_Node*> changed;
+  form->GetEvents().on_changed = [&](const CXFA_Node& node) { changed.push_back(&node); };
+  CXFA_FieldData(list).InsertListItem(u"red", u"", -1, /*notify=*/true);
+  EXPECT_THAT(changed, testing::ElementsAre(&list));
+  changed.clear();
+  CXFA_FieldData(list).DeleteListItem(0, {.notify = true});
+  EXPECT_THAT(changed, testing::ElementsAre(&list));
+}
+
 // A form below PDF fields, as applications hold it.
 struct MixedForm {
   explicit MixedForm(const std::string& xfa_field, const std::string& pdf_field = "/FT/Tx",

@@ -161,6 +161,11 @@ void FormEvents::MarkRowsChanged(const CXFA_Node& node) {
   if (is_saved && document_ && view_->IsOpen() && !is_laying_out_) document_->MarkDocumentChanged();
 }
 
+// Scripts fill many lists while a form is opened, when nothing shows them yet.
+void FormEvents::TellListChanged(CXFA_Node& field) {
+  if (view_->IsOpen() && on_changed) on_changed(field);
+}
+
 void FormEvents::OnFormRebuilt(CXFA_Node& form) {
   focused_ = nullptr;
   if (document_ && view_->IsOpen()) document_->MarkDocumentChanged();

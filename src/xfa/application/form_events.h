@@ -57,6 +57,10 @@ class FormEvents final : public ReadingHost {
   void OnValueChanged(CXFA_Node& node, XfaAttribute, CXFA_Node& part, CXFA_Node& owner) override;
   void OnChildAdded(CXFA_Node&, CXFA_Node& child) override { MarkRowsChanged(child); }
   void OnChildRemoved(CXFA_Node&, CXFA_Node& child) override { MarkRowsChanged(child); }
+  void OnListItemAdded(CXFA_Node& field, CJXQ_WideView, CJXQ_WideView, int) override {
+    TellListChanged(field);
+  }
+  void OnListItemRemoved(CXFA_Node& field, int) override { TellListChanged(field); }
   void OnFormRebuilt(CXFA_Node& form) override;
   void ResetData(CXFA_Node* node) override;
   CXFA_Node* GetFocusedNode() const override { return focused_; }
@@ -76,6 +80,7 @@ class FormEvents final : public ReadingHost {
   void Settle();
   void LayOutChanged();
   void MarkRowsChanged(const CXFA_Node& node);
+  void TellListChanged(CXFA_Node& field);
   void RunDueCalculations();
   void ResetField(CXFA_Node& field);
 
