@@ -155,11 +155,11 @@ void CXFA_FieldData::SelectIndices(const std::vector<int>& indices, XfaWrite how
   }
 }
 
-void CXFA_FieldData::ClearSelection() {
+void CXFA_FieldData::ClearSelection(XfaWrite how) {
   CXFA_Node* const data = node_.GetBoundDataNode();
-  if (!data || GetListOpenMode() != XfaEnum::kMultiSelect) return StoreValue(u"", {.sync_data = true});
+  if (!data || GetListOpenMode() != XfaEnum::kMultiSelect) return StoreValue(u"", how);
   while (CXFA_Node* const child = data->GetFirstChild()) data->UnlinkChild(*child, true);
-  node_.WriteContent(u"");
+  node_.WriteContent(u"", how);
 }
 
 void CXFA_FieldData::InsertListItem(CJXQ_WideView label, CJXQ_WideView value, int index, bool notify) {

@@ -62,7 +62,7 @@ class CXFA_FieldData {
   bool IsItemSelected(int index);
   void SelectItem(int index, bool selected, XfaWrite how);
   void SelectIndices(const std::vector<int>& indices, XfaWrite how);
-  void ClearSelection();
+  void ClearSelection(XfaWrite how);
   void InsertListItem(CJXQ_WideView label, CJXQ_WideView value, int index, bool notify);
   void DeleteListItem(int index, XfaWrite how);  // negative: all
 

@@ -262,6 +262,14 @@ TEST_F(FormScripts, ShowTheBordersThatTheyWiden) {
   EXPECT_THAT(form_.host.Take(), testing::Contains("changed edge"));
 }
 
+TEST_F(FormScripts, ShowThatNothingIsChosenAnyMore) {
+  for (const CJXQ_WideView script : {u"Colour.selectedIndex = 0", u"Colour.selectedIndex = -1"}) {
+    form_.host.Take();
+    Run(ScriptType::kJavaScript, script, Node({u"form1"}));
+    EXPECT_THAT(form_.host.Take(), testing::Contains("changed Colour")) << Utf16ToUtf8String(script);
+  }
+}
+
 TEST_F(FormScripts, ReadAndWriteTheirEvent) {
   IXFA_ScriptContext& scripts = *form_.document.GetScriptContext();
   CXFA_Node* const field = Node({u"form1", u"Price"});

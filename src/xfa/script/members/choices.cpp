@@ -47,7 +47,7 @@ int GetSelectedIndex(CXFA_Node& field) {
   return selected.empty() ? -1 : selected[0];
 }
 void SetSelectedIndex(CXFA_Node& field, int index) {
-  if (index == -1) return FieldAccess(field)->ClearSelection();
+  if (index == -1) return FieldAccess(field)->ClearSelection(kByScript);
   FieldAccess(field)->SelectItem(index, true, kByScript);
 }
 
