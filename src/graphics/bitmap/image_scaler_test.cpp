@@ -6,6 +6,7 @@
 #include <random>
 
 #include "base/pause.h"
+#include "graphics/bitmap/cmyk_to_rgb.h"
 #include "graphics/bitmap/image_draw_job.h"
 
 namespace pdf {
@@ -152,6 +153,22 @@ TEST(ImageDrawJob, PutsEachQuarterWhereTheMatrixSays) {
       EXPECT_EQ(target->GetPixel(27, 50), 0U);
     }
   }
+}
+
+TEST(ImageDrawJob, InksStayInksWhenTurned) {
+  const auto picture = CJXQ_DIBitmap::Make(8, 8, DIB_Cmyk32);
+  ASSERT_TRUE(picture->CompositeRect(0, 0, 8, 8, PaintColor::FromCmyk(0xFF004080, 255)));
+  const auto draw = [&](DIBFormat format) {
+    auto target = CJXQ_DIBitmap::Make(20, 20, format);
+    CJXQ_DIBDrawJob job;
+    if (job.Start(*target, *picture, 255, {}, {10, 10, -10, 10, 10, 0}, {}, {})) job.Continue(nullptr);
+    return target;
+  };
+  const auto inks = draw(DIB_Cmyk32), screen = draw(DIB_Argb32);
+  EXPECT_EQ(base::ToBytes(inks->GetScanline(10).subspan(40, 4)), (base::Bytes{0xFF, 0, 0x40, 0x80}));
+  EXPECT_EQ(base::ToBytes(inks->GetScanline(0).first(4)), (base::Bytes{0, 0, 0, 0}));
+  EXPECT_EQ(screen->GetPixel(10, 10), kOpaqueBlack | CmykWordToRgb(0xFF004080));
+  EXPECT_EQ(screen->GetPixel(0, 0), 0U);
 }
 
 TEST(ImageTransformer, CornersTakeTheAlphaOfTheBorder) {

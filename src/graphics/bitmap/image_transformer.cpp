@@ -67,6 +67,13 @@ std::unique_ptr<CJXQ_DIBitmap> Transposed(const CJXQ_DIBitmap& source, bool flip
   return result;
 }
 
+// Gives the picture a format that can be transparent. Inks stay inks: CMYK targets take nothing else.
+bool MakeRoomForCorners(CJXQ_DIBitmap& picture) {
+  if (picture.format() == DIB_Cmyk32A) return true;
+  if (picture.format() == DIB_Cmyk32) return picture.LoadChannelConst(DIBChannel::Alpha, 255);
+  return picture.ChangeFormat(picture.IsMask() ? DIB_Mask8 : DIB_Argb32);
+}
+
 int MeanBorderAlpha(const CJXQ_DIBSource& source) {
   int64_t sum = 0, count = 0;
   for (int y = 0; y < source.height(); ++y) {
@@ -155,6 +162,19 @@ bool CJXQ_DIBTransformer::StartGeneral(const CJXQ_DIBSource& source) {
   return true;
 }
 
+std::unique_ptr<CJXQ_DIBitmap> CJXQ_DIBTransformer::Slanted(CJXQ_DIBitmap& scaled) const {
+  if (!MakeRoomForCorners(scaled)) return nullptr;
+  auto result = CJXQ_DIBitmap::Make(result_box_.Width(), result_box_.Height(), scaled.format());
+  if (!result) return nullptr;
+  if (background_ != 0) result->Clear(background_);
+  pdf::Resample(*result, scaled, result_to_scaled_, options_);
+  if (scaled.alpha_mask()) {
+    result->LoadChannelConst(DIBChannel::Alpha, pdf::AlphaOf(background_));
+    pdf::Resample(*result->alpha_mask(), *scaled.alpha_mask(), result_to_scaled_, options_);
+  }
+  return result;
+}
+
 bool CJXQ_DIBTransformer::Continue(IJXQ_Pause* pause) {
   if (scaler_.Continue(pause)) return true;
   const Method method = std::exchange(method_, Method::None);
@@ -162,15 +182,7 @@ bool CJXQ_DIBTransformer::Continue(IJXQ_Pause* pause) {
   if (scaled && method == Method::QuarterTurn) {
     storer_.Replace(Transposed(*scaled, matrix_.c > 0, matrix_.b < 0));
   } else if (scaled && method == Method::General) {
-    const DIBFormat format = scaled->IsMask() ? DIB_Mask8 : DIB_Argb32;
-    std::unique_ptr<CJXQ_DIBitmap> result;
-    if (scaled->ChangeFormat(format))
-      result = CJXQ_DIBitmap::Make(result_box_.Width(), result_box_.Height(), format);
-    if (result) {
-      if (background_ != 0) result->Clear(background_);
-      pdf::Resample(*result, *scaled, result_to_scaled_, options_);
-    }
-    storer_.Replace(std::move(result));
+    storer_.Replace(Slanted(*scaled));
   }
   return false;
 }

@@ -24,6 +24,7 @@ class CJXQ_DIBTransformer {
   enum class Method { None, QuarterTurn, ScaleOnly, General };
 
   bool StartGeneral(const CJXQ_DIBSource& source);
+  std::unique_ptr<CJXQ_DIBitmap> Slanted(CJXQ_DIBitmap& scaled) const;
 
   Method method_ = Method::None;
   CJXQ_Matrix matrix_;
