@@ -24,9 +24,14 @@ constexpr int kRowsBetweenPauses = 10;
 constexpr int64_t kBlockyAreaFactor = 8;
 constexpr int kMaxTapsWhenGrowing = 4;
 
+bool HasTransparentInks(const CJXQ_DIBSource& source) {
+  return source.format() == DIB_Cmyk32A && source.alpha_mask();
+}
+
 DIBFormat ScaledFormat(const CJXQ_DIBSource& source) {
   if (source.IsMask()) return DIB_Mask8;
   if (source.bits_per_pixel() == 1) return DIB_Pal8;
+  if (HasTransparentInks(source)) return DIB_Cmyk32A;
   if (pdf::HasAlphaPlane(source.format())) return DIB_Rgb24A;
   return source.palette().empty() ? source.format() : DIB_Rgb24;
 }
@@ -59,6 +64,30 @@ pdf::ScaleOptions SettleOptions(pdf::ScaleOptions options, const CJXQ_DIBSource&
   const int64_t source_area = int64_t{source.width()} * source.height();
   if (std::abs(height) < source_area * kBlockyAreaFactor / std::abs(width)) options.bilinear = true;
   return options;
+}
+
+// The engine has room for four channels, which the inks take, so their alpha is scaled beside them.
+void ScaleInksWithAlpha(IJXQ_ScanlineComposer& composer, const CJXQ_DIBSource& source, int width, int height,
+                        const CJXQ_IntRect& box, pdf::ScaleOptions options) {
+  const CJXQ_DIBitmap& mask = *source.alpha_mask();
+  const auto inks = CJXQ_DIBitmap::Make(source.width(), source.height(), DIB_Cmyk32);
+  if (!inks) return;
+  for (int y = 0; y < inks->height(); ++y) {
+    const base::ByteSpan row = source.GetScanline(y);
+    for (size_t i = 0; i < std::min<size_t>(row.size(), 4 * inks->width()); ++i) {
+      inks->RowAt(y)[i] = (row[i] * mask.RowAt(y)[i / 4] + 127) / 255;
+    }
+  }
+  const auto scaled = inks->StretchTo(width, height, options, &box);
+  const auto alphas = mask.StretchTo(width, height, options, &box);
+  for (int y = 0; scaled && alphas && y < scaled->height(); ++y) {
+    const uint8_t* alpha = alphas->RowAt(y);
+    for (int i = 0; i < 4 * scaled->width(); ++i) {
+      uint8_t& ink = scaled->RowAt(y)[i];
+      if (alpha[i / 4] != 0) ink = std::min((ink * 255 + alpha[i / 4] / 2) / alpha[i / 4], 255);
+    }
+    composer.PutScanline(y, scaled->GetScanline(y), alphas->GetScanline(y));
+  }
 }
 
 }  // namespace
@@ -249,6 +278,10 @@ bool CJXQ_DIBScaler::Start(IJXQ_ScanlineComposer& composer, const CJXQ_DIBSource
   if (box.IsEmpty() || std::max(box.Width(), box.Height()) > base::limits::kMaxScaledLength) return false;
   if (!composer.BeginImage(box.Width(), box.Height(), ScaledFormat(source), ShadesOfBits(source)))
     return false;
+  if (HasTransparentInks(source)) {
+    ScaleInksWithAlpha(composer, source, dest_width, dest_height, box, options);
+    return false;
+  }
 
   engine_ = std::make_unique<CJXQ_ScaleEngine>(composer, source, dest_width, dest_height, box,
                                                SettleOptions(options, source, dest_width, dest_height));

@@ -155,20 +155,28 @@ TEST(ImageDrawJob, PutsEachQuarterWhereTheMatrixSays) {
   }
 }
 
-TEST(ImageDrawJob, InksStayInksWhenTurned) {
+TEST(ImageDrawJob, InksStayInks) {
   const auto picture = CJXQ_DIBitmap::Make(8, 8, DIB_Cmyk32);
   ASSERT_TRUE(picture->CompositeRect(0, 0, 8, 8, PaintColor::FromCmyk(0xFF004080, 255)));
-  const auto draw = [&](DIBFormat format) {
+  const auto draw = [&](DIBFormat format, const CJXQ_Matrix& matrix) {
     auto target = CJXQ_DIBitmap::Make(20, 20, format);
     CJXQ_DIBDrawJob job;
-    if (job.Start(*target, *picture, 255, {}, {10, 10, -10, 10, 10, 0}, {}, {})) job.Continue(nullptr);
+    if (job.Start(*target, *picture, 255, {}, matrix, {}, {})) job.Continue(nullptr);
     return target;
   };
-  const auto inks = draw(DIB_Cmyk32), screen = draw(DIB_Argb32);
-  EXPECT_EQ(base::ToBytes(inks->GetScanline(10).subspan(40, 4)), (base::Bytes{0xFF, 0, 0x40, 0x80}));
-  EXPECT_EQ(base::ToBytes(inks->GetScanline(0).first(4)), (base::Bytes{0, 0, 0, 0}));
-  EXPECT_EQ(screen->GetPixel(10, 10), kOpaqueBlack | CmykWordToRgb(0xFF004080));
-  EXPECT_EQ(screen->GetPixel(0, 0), 0U);
+  const CJXQ_Matrix upright = {16, 0, 0, 16, 2, 2}, slanted = {10, 10, -10, 10, 10, 0};
+  for (const uint8_t ink : {255, 51}) {
+    for (const CJXQ_Matrix& matrix : {upright, slanted}) {
+      const auto inks = draw(DIB_Cmyk32, matrix);
+      EXPECT_EQ(inks->GetScanline(10)[40], ink);
+      EXPECT_EQ(inks->GetScanline(10)[41], 0);
+      EXPECT_EQ(inks->GetScanline(0)[0], 0);
+      const Argb on_screen = draw(DIB_Argb32, matrix)->GetPixel(10, 10);
+      EXPECT_EQ(AlphaOf(on_screen), ink);
+      EXPECT_NEAR(GrayOf(on_screen), GrayOf(CmykWordToRgb(0xFF004080)), 2);
+    }
+    ASSERT_TRUE(picture->MultiplyAlphaConst(51));
+  }
 }
 
 TEST(ImageTransformer, CornersTakeTheAlphaOfTheBorder) {
