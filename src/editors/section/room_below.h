@@ -105,10 +105,10 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
 // What lies around a text or table, in its axes: where all would be if that had not grown.
 struct Surroundings {
   CJXQ_FloatRect text;
-  std::vector<CJXQ_FloatRect> rects;  // of the neighbours that follow no other one
-  std::vector<pdf::PathEdges> edges;  // of those that are paths
+  std::vector<CJXQ_FloatRect> rects;     // of the neighbours that follow no other one
+  std::vector<pdf::PathEdges> edges;     // of those that are paths
   std::vector<CJXQ_FloatRect> drawings;  // the paths that are more than rules and frames
-  size_t text_count = 0;              // of the first neighbours
+  size_t text_count = 0;                 // of the first neighbours
   Floors floors;
   float line_height = kAnyHeight;
 };

@@ -229,8 +229,8 @@ editors::Surroundings Section::GetSurroundings(std::span<const Neighbour> neighb
   return around;
 }
 
-// Whether the only cell is the frame or ground of a text. Larger ones are those of the page or of a column, and
-// what stands in a chart has to stay there.
+// Whether the only cell is the frame or ground of a text. Larger ones are those of the page or of a column,
+// and what stands in a chart has to stay there.
 bool Section::IsNote(const editors::Surroundings& around, const editors::DrawnTable& box) const {
   constexpr float kTallest = 0.5f;  // of the page
   const float page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox()).Height();
@@ -251,9 +251,9 @@ bool Section::IsNote(const editors::Surroundings& around, const editors::DrawnTa
   return true;
 }
 
-// The table whose rows have to grow with the text. `or_box`: also the frame or ground of a note.
+// The table whose rows have to grow with the text. `to_grow`: also the frame or ground of a note.
 std::optional<editors::DrawnTable> Section::FindTable(const editors::Surroundings& around,
-                                                      bool or_box) const {
+                                                      bool to_grow) const {
   constexpr float kLarger = 3;
   const CJXQ_FloatRect& text = around.text;
   const float height = std::min(around.line_height, text.Height());
@@ -268,8 +268,25 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
   };
   const bool is_row = table->cell.Height() < text.Height() + 2 * height &&
                       std::ranges::any_of(std::span(around.rects).first(around.text_count), is_beside);
-  if (has_more_cells || is_row) return table;
-  table->is_box = or_box && IsNote(around, *table);
+  if (has_more_cells || is_row) {
+    // Each line of a text may have a ground of its own, and its last one grows. In the rows of a table, other
+    // texts begin beside them.
+    const auto begins_row = [&](const CJXQ_FloatRect& other) {
+      const CJXQ_PointF centre = other.Center();
+      return table->rect.ContainsPoint(centre.x, centre.y) && centre.y < table->cell.bottom &&
+             other.top > text.bottom && other.top < text.top - height &&
+             (centre.x < text.left || centre.x > text.right);
+    };
+    if (to_grow && text.Height() > table->cell.Height() &&
+        std::ranges::none_of(std::span(around.rects).first(around.text_count), begins_row)) {
+      const std::optional<editors::DrawnTable> last = editors::FindDrawnTable(
+          {text.left + std::min(height, text.Width()) / 2, text.bottom + height / 2}, around.edges);
+      if (last && last->rect == table->rect)
+        table->cell.bottom = std::min(table->cell.bottom, last->cell.bottom);
+    }
+    return table;
+  }
+  table->is_box = to_grow && IsNote(around, *table);
   return table->is_box ? std::move(table) : std::nullopt;
 }
 
@@ -312,7 +329,7 @@ bool Section::MakeRoomFor(float growth) {
   const std::vector<Neighbour> neighbours = GetNeighbours();
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   const editors::Surroundings around = GetSurroundings(neighbours);
-  const std::optional<editors::DrawnTable> table = FindTable(around, /*or_box=*/true);
+  const std::optional<editors::DrawnTable> table = FindTable(around, /*to_grow=*/true);
   const editors::DrawnTable* const growing = table ? &*table : nullptr;
   const editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
   if (room_below_.Move(neighbours, down, growing, around.text, GetTurnedBox().ToPage(), *pushes_))

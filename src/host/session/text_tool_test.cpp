@@ -516,16 +516,20 @@ TEST_P(GrowingText, TakesItsFrameOrGroundAlong) {
     bool grows = true;
   } cases[] = {
       {"a ground", ".9 g 50 460 200 54 re f 0 g"},
-      {"a frame of rules", "50 514 m 250 514 l S 50 460 m 250 460 l S 50 460 m 50 514 l S 250 460 m 250 514 l S"},
+      {"a frame of rules",
+       "50 514 m 250 514 l S 50 460 m 250 460 l S 50 460 m 50 514 l S 250 460 m 250 514 l S"},
       {"sides with a piece for each line",
-       "50 514 200 .5 re f 50 460 200 .5 re f 50 496 .5 18 re f 50 482 .5 14 re f 50 460 .5 22 re f 249.5 496 .5 "
+       "50 514 200 .5 re f 50 460 200 .5 re f 50 496 .5 18 re f 50 482 .5 14 re f 50 460 .5 22 re f 249.5 "
+       "496 .5 "
        "18 re f 249.5 482 .5 14 re f 249.5 460 .5 22 re f"},
       {"round corners",
-       "60 460 m 240 460 l 245 460 250 465 250 470 c 250 504 l 250 509 245 514 240 514 c 60 514 l 55 514 50 509 "
+       "60 460 m 240 460 l 245 460 250 465 250 470 c 250 504 l 250 509 245 514 240 514 c 60 514 l 55 514 50 "
+       "509 "
        "50 504 c 50 470 l 50 465 55 460 60 460 c h S"},
       {"dashes with corners of their own",
        "[8 8] 0 d 62 460 m 238 460 l S 62 514 m 238 514 l S 50 472 m 50 502 l S 250 472 m 250 502 l S [] 0 d "
-       "50 466 m 50 460 l 56 460 l 244 460 m 250 460 l 250 466 l 250 508 m 250 514 l 244 514 l 56 514 m 50 514 l "
+       "50 466 m 50 460 l 56 460 l 244 460 m 250 460 l 250 466 l 250 508 m 250 514 l 244 514 l 56 514 m 50 "
+       "514 l "
        "50 508 l S"},
       {"a chart", "50 460 200 54 re S 60 470 m 90 490 l 150 475 l 200 505 l 230 480 l S", false},
       {"the frame of the page", "20 20 360 560 re S", false},
@@ -533,7 +537,8 @@ TEST_P(GrowingText, TakesItsFrameOrGroundAlong) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     Open(std::string(c.drawing) +
-         " BT /F 11 Tf 14 TL 60 500 Td (Note that the harbour is closed) Tj (when there is a storm, and all) ' "
+         " BT /F 11 Tf 14 TL 60 500 Td (Note that the harbour is closed) Tj (when there is a storm, and all) "
+         "' "
          "(who sleep there) ' ET BT /F 11 Tf 50 430 Td (Xylophones) Tj ET");
     const std::vector<float> shapes = HeightsOfShapes();
     host->Click(0, {65, 503});
@@ -547,6 +552,18 @@ TEST_P(GrowingText, TakesItsFrameOrGroundAlong) {
     EXPECT_EQ(HeightsOfShapes(), shapes);
     EXPECT_NEAR(HeightOf(u'X'), 430, 0.01);
   }
+}
+
+// As word processors shade paragraphs. They look like the rows of a table, of which the last one grows.
+TEST_P(GrowingText, OnAGroundForEachLineMovesTheNextByALine) {
+  Open(
+      "1 g 50 496 200 14 re f 50 482 200 14 re f 50 468 200 14 re f 50 454 200 14 re f 0 g "
+      "BT /F 11 Tf 14 TL 60 499 Td (Note that the harbour is closed) Tj (when there is a storm, and all) ' "
+      "(who sleep there have to leave) ' (at once.) ' ET BT /F 11 Tf 50 434 Td (Xylophones) Tj ET");
+  host->Click(0, {65, 502});
+  host->Press(pdf::key::kHome);
+  host->Type(u"Over the hills it is known: ");
+  EXPECT_NEAR(HeightOf(u'X'), 420, 7);
 }
 
 // The second line of a cell is as near to the text below the rule as to its first line.
@@ -741,7 +758,8 @@ TEST_P(GrowingText, WordsTakeTheLinesUnderThemAlong) {
 // One comes to lie where another was before.
 TEST_P(GrowingText, LinesThroughMovedWordsKeepTheirShape) {
   Open(
-      "BT /F 10 Tf 14 TL 50 500 Td (Over the hills and far away the) Tj (zebus graze in the sun) ' (but never "
+      "BT /F 10 Tf 14 TL 50 500 Td (Over the hills and far away the) Tj (zebus graze in the sun) ' (but "
+      "never "
       "at night) ' ET 50 488 105.1 1.2 re f 50 474 79.5 1.2 re f");
   host->Click(0, {100, 503});
   host->Press(pdf::key::kEnd);
@@ -1873,9 +1891,10 @@ TEST(TextTool, RecolouredLettersDoNotDriftAlongTheirLine) {
 
 TEST(TextTool, TypedWordsHaveThePatternOfTheirLine) {
   const test::TestDocument document(
-      PageOfText("/Pattern cs /P scn BT /F 12 Tf 50 500 Td (Over the hills) Tj ET",
-                 "/Pattern<</P<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB/Coords[50 0 150 0]"
-                 "/Function<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[0 0 1]/N 1>>>>>>>>")
+      PageOfText(
+          "/Pattern cs /P scn BT /F 12 Tf 50 500 Td (Over the hills) Tj ET",
+          "/Pattern<</P<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB/Coords[50 0 150 0]"
+          "/Function<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[0 0 1]/N 1>>>>>>>>")
           .bytes);
   {
     ScriptedHost host(*document);
