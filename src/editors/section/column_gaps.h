@@ -18,7 +18,6 @@ struct WideGap {
   LineExtent behind = {};         // the text there, up to the next gap
   // What is there keeps its beginning while the line changes, rather than its end.
   bool is_before_column = false;
-  bool is_behind_number = false;  // that the line begins with; its text may go on in the next line
 };
 
 // Returns those of each line, from left to right. `find_texts_around` returns the boxes of other texts on the

@@ -688,15 +688,11 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   for (size_t i = 0; i < block.lines.size(); ++i) {
     Words& words = assembled[i].words;
     if (words.empty()) continue;
-    // Where a number and its text are all of the line, that may be a paragraph.
-    const bool has_number_only = gaps[i].size() == 1 && gaps[i][0].is_behind_number;
-    if (has_number_only && !ended) gaps[i].clear();
-    const bool is_row = !gaps[i].empty() && !has_number_only;
-    const bool leads = is_row || (!is_note && MarkLeader(words));
-    if (leads && !is_row) {
+    const bool leads = !gaps[i].empty() || (!is_note && MarkLeader(words));
+    if (leads && gaps[i].empty()) {
       if (CJXQPVT_Word* const gap = FindGapBeforeLeader(words)) gaps[i].push_back({gap});
     }
-    const bool is_before_column = is_row && gaps[i].back().is_before_column;
+    const bool is_before_column = !gaps[i].empty() && gaps[i].back().is_before_column;
     has_leader |= leads && !is_before_column;
     are_rows &= is_before_column;
     const bool ends = is_note ? joints[i].breaks > 0

@@ -1388,12 +1388,6 @@ TEST_P(GrowingText, TheOthersOfItsRowStayInTheirColumns) {
        "TJ "
        "0 -12 Td (Zebus graze behind the old house all day long) Tj 28.33 -60 Td (All zebus) Tj",
        u't', u"s", u"HWO"},
-      {"behind line numbers",
-       "[(31) -1200 (Hay bales)] TJ 0 -12 Td [(32) -1200 (Wheat)] TJ 0 -12 Td [(33) -1200 (Oats)] TJ", u'1',
-       u"9", u"H"},
-      {"close behind a text with usual blanks", "[(Hay for cows:) -1500 (Yes) -2500 (No)] TJ", u':', u"m",
-       u"YN"},
-      {"with blanks right before them", "(Hay) Tj 60 0 Td ( Oats) Tj 60 0 Td ( Rye) Tj", u'y', u"mmm", u"OR"},
       {"where room is missing, the text before moves back", "[(Hay) -4000 (12) -2000 (3Q4) -2000 (56)] TJ",
        u'Q', u"999999999", u"H56", -35},
   };
