@@ -1,6 +1,7 @@
 #include "editors/section/justified_text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <utility>
 
@@ -55,6 +56,17 @@ float UsualWidth(const std::vector<Blank>& blanks) {
   return Median(std::move(widths));
 }
 
+// Whether nearly all blanks are as wide.
+bool IsEven(const LineOnPage& line) {
+  constexpr float kSame = 0.02f;  // in font sizes
+  constexpr std::ptrdiff_t kFewest = 3, kBlanksPerOther = 4;
+  const std::vector<Blank> blanks = BlanksOf(line);
+  const float usual = UsualWidth(blanks);
+  const std::ptrdiff_t others = std::ranges::count_if(
+      blanks, [&](const Blank& blank) { return std::abs(blank.width - usual) > kSame; });
+  return std::ssize(blanks) >= kFewest && others * kBlanksPerOther <= std::ssize(blanks);
+}
+
 float FontSizeOf(const LineOnPage& line) {
   std::vector<float> sizes;
   for (const CJXQPVT_Word& word : *line.words)
@@ -74,7 +86,8 @@ std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPag
   std::vector<float> ends;
   for (const LineOnPage& line : lines)
     if (!line.ends_paragraph) ends.push_back(line.room.end);
-  if (ends.size() < kFewestLines && !is_known) return std::nullopt;
+  const bool is_pair = lines.size() == 2 && ends.size() == 1;
+  if (ends.size() < kFewestLines && !is_pair && !is_known) return std::nullopt;
   const float usual_end = ends.empty() ? right : Median(ends);
 
   std::vector<float> stretched;
@@ -93,7 +106,10 @@ std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPag
   }
   if (stretched.empty()) return std::nullopt;
   const auto [least, most] = std::ranges::minmax(stretched);
-  const bool is_justified = short_lines * kLinesPerShort <= ends.size() && most - least >= kLeastDifference;
+  // Of two lines, the last one tells how wide the blanks are that nobody has stretched.
+  const bool are_stretched = is_pair ? natural > 0 && most - natural >= kLeastDifference && IsEven(lines[0])
+                                     : most - least >= kLeastDifference;
+  const bool is_justified = short_lines * kLinesPerShort <= ends.size() && are_stretched;
   if (!is_justified && !is_known) return std::nullopt;
   // A short line may be one with gaps, such as a row of a table.
   natural = natural > 0 ? std::min(natural, most) : least;

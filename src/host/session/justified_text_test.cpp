@@ -174,6 +174,34 @@ TEST(JustifiedText, StaysSoWhereWordsChangeAndAsItWasElsewhere) {
   }
 }
 
+TEST(JustifiedText, OfTwoLinesIsKnownByItsStretchedBlanks) {
+  for (const bool is_justified : {true, false}) {
+    SCOPED_TRACE(is_justified);
+    const test::TestDocument document(
+        TypewrittenPage({"when the herd had crossed the wide river", "the drivers began"}, is_justified));
+    const test::TestDocument stretched(
+        TypewrittenPage({"when the herd had crossed the river", "the drivers began"}, is_justified));
+    const auto second_line_of = [](CJXQPDF_Document& page) {
+      {
+        ScriptedHost host(page);
+        host.ChooseTextTool();
+        host.Click(0, {kLeft + 3, kTop - kLeading + 3});
+        host.Press(pdf::key::kEnd);
+        host.Type(u" to count all of them again");
+        host.Commit();
+        host.ClosePage(0);
+      }
+      return LinesOf(page)[1];
+    };
+    EXPECT_NEAR(second_line_of(*document).widest_blank, kLetter, 0.1) << "its blanks are not stretched";
+    const Line line = second_line_of(*stretched);
+    EXPECT_EQ(line.widest_blank > kLetter + 0.1f, is_justified);
+    if (is_justified) {
+      EXPECT_NEAR(line.end, kLeft + kFullLine * kLetter, 0.1);
+    }
+  }
+}
+
 TEST(JustifiedText, HasStraightEdgesAlsoWhereItRunsToTheLeft) {
   const test::TestDocument document(
       HebrewPage({"when the herd had crossed the river and", "the dust had settled the drivers began",
