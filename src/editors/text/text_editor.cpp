@@ -618,8 +618,14 @@ editors::TextsAround TextEditor::GetTextsAround(CPDFSDK_ViewPage& page, const Ha
     if (handle.get() == edited || handle->IsRemoved() || handle->GetOwner() ||
         handle->Has(handle_flag::kNewText))
       continue;
-    const editors::TurnedBox box(handle->GetObjectRect(/*expand=*/false), handle->GetRotation(),
-                                 *handle->GetPDFPage());
+    CJXQ_FloatRect rect = handle->GetObjectRect(/*expand=*/false);
+    // Of texts in symbolic fonts, as scans have them, that is the frame. Margins are those of the text.
+    if (handle->IsTextHandle()) {
+      const CJXQ_FloatRect text = static_cast<const TextHandle&>(*handle).GetTextRect();
+      rect.left = text.left;
+      rect.right = text.right;
+    }
+    const editors::TurnedBox box(rect, handle->GetRotation(), *handle->GetPDFPage());
     around.texts.push_back({.key = handle.get(),
                             .on_page = handle->IsTableHandle() ? handle->GetBoundingRect() : box.OnPage(),
                             .move = [moved = handle.get()](CJXQ_PointF by) { moved->MoveBy(by); },

@@ -1716,6 +1716,31 @@ TEST_P(GrowingText, NewLinesStandCloseToOneThatStandsFarBelowOthers) {
   EXPECT_NEAR(HeightOf(u'O'), 428, 3);
 }
 
+std::string FontWithLetters(const std::string& descriptor) {
+  std::string widths;
+  for (int code = 32; code < 127; ++code) widths += "500 ";
+  return "/FirstChar 32/LastChar 126/Widths[" + widths +
+         "]/FontDescriptor<</Type/FontDescriptor/FontName/Helvetica/FontBBox[-166 -376 1000 1056]" +
+         descriptor + ">>";
+}
+
+// The frames around such texts reach beyond the margin.
+TEST(TextTool, ALineAtTheRightMarginGrowsToTheLeftAlsoAmongSymbolicLetters) {
+  const test::TestDocument document(
+      PageOfText("BT /F 10 Tf 180 540 Td (6 May 2031) Tj ET BT /F 10 Tf 50 500 Td (The zebus graze on the "
+                 "hills all day) Tj 0 -12 Td (knows) Tj ET",
+                 "", 0, FontWithLetters("/Flags 4/Ascent 800/Descent -200"))
+          .bytes);
+  host::ScriptedHost host(*document);
+  host::SetContentEditing(host, true);
+  host.Click(0, {200, 543});
+  host.Press(pdf::key::kEnd);
+  host.Type(u" X");
+  host.Commit();
+  host.ClosePage(0);
+  EXPECT_NEAR(ReopenedPage(*document).Glyphs()[0].at.x, 170, 0.5);
+}
+
 // They may have grown longer than any other line of their block.
 TEST_P(GrowingText, LinesOfAddressesGoOnWhereThePageHasRoom) {
   const std::string wide = "0 -60 Td (All the people of the town may come to see our cows) Tj ET ";
