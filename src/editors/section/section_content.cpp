@@ -19,6 +19,7 @@
 #include "editors/section/column_gaps.h"
 #include "editors/section/justified_text.h"
 #include "editors/section/lone_lines.h"
+#include "editors/section/moving.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
@@ -569,14 +570,58 @@ void AppendLines(CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& l
   }
 }
 
+// How far apart the lines of a page stand that are as large, in font sizes; 0 if there are too few.
+float UsualDistanceOnPage(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size) {
+  constexpr float kSameSize = 0.02f, kLeast = 1, kWidest = 1.6f;
+  constexpr size_t kFewest = 3;
+  struct Piece {
+    float baseline, left, right;
+  };
+  std::vector<Piece> pieces;
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (!text || !editors::HaveInk({object.get()})) continue;
+    const CJXQ_Matrix matrix = text->GetTextMatrix() * to_upright;
+    if (std::abs(std::abs(matrix.d * text->GetFontSize()) - font_size) > kSameSize * font_size) continue;
+    const CJXQ_FloatRect box = to_upright.TransformRect(text->GetPaintedBox());
+    pieces.push_back({matrix.f, box.left, box.right});
+  }
+  std::ranges::sort(pieces, std::greater(), &Piece::baseline);
+  std::vector<float> distances;
+  for (auto piece = pieces.begin(); piece != pieces.end(); ++piece) {
+    for (auto next = piece + 1; next != pieces.end(); ++next) {
+      const float distance = (piece->baseline - next->baseline) / font_size;
+      if (distance > kWidest) break;
+      if (distance < kLeast || next->left > piece->right || next->right < piece->left) continue;
+      distances.push_back(distance);
+      break;
+    }
+  }
+  if (distances.size() < kFewest) return 0;
+  const auto middle = distances.begin() + static_cast<std::ptrdiff_t>(distances.size() / 2);
+  std::ranges::nth_element(distances, middle);
+  return *middle;
+}
+
 // Paragraphs of one line don't tell how close their lines would stand. Those of the whole text do, unless
 // they stand for themselves.
-void SetInnerSpacing(const std::vector<SetLine>& lines, SectionContent& content) {
+void SetInnerSpacing(const std::vector<SetLine>& lines,
+                     base::FunctionRef<float(float font_size)> usual_distance_on_page,
+                     SectionContent& content) {
   constexpr float kUsual = 1.2f, kWidest = 1.6f;  // from line to line, in font sizes
   constexpr float kNone = std::numeric_limits<float>::max();
+  const auto size_of = [&](size_t i) {
+    return std::ranges::max_element(lines[i].words, {}, &CJXQPVT_Word::font_size)->font_size;
+  };
   const auto height_of = [&](size_t i) {  // in font sizes
-    const CJXQPVT_Word& largest = *std::ranges::max_element(lines[i].words, {}, &CJXQPVT_Word::font_size);
-    return largest.font_size > 0 ? lines[i].box.Height() / largest.font_size : 1;
+    return size_of(i) > 0 ? lines[i].box.Height() / size_of(i) : 1;
+  };
+  // The boxes of some fonts are much higher than their lines.
+  const auto usual_spacing_of = [&](size_t i) {
+    const float height = height_of(i);
+    if (height <= kUsual) return kUsual / height - 1;
+    const float distance = usual_distance_on_page(size_of(i));
+    return distance > 0 ? std::min(distance / height - 1, 0.0f) : 0;
   };
   float closest = kNone, within = kNone;
   for (size_t i = 1; i < lines.size(); ++i) {
@@ -589,10 +634,9 @@ void SetInnerSpacing(const std::vector<SetLine>& lines, SectionContent& content)
     const bool is_single = (i == 0 || lines[i - 1].paragraph != paragraph) &&
                            (i + 1 == lines.size() || lines[i + 1].paragraph != paragraph);
     if (!is_single) continue;
-    content.paragraphs[paragraph].inner_spacing = closest < kNone ? closest
-                                                  : within < kNone
-                                                      ? within
-                                                      : std::max(kUsual / height_of(i) - 1, 0.0f);
+    content.paragraphs[paragraph].inner_spacing = closest < kNone  ? closest
+                                                  : within < kNone ? within
+                                                                   : usual_spacing_of(i);
   }
 }
 
@@ -750,7 +794,10 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   }
   constexpr int kListsAreMarked = 1;
   AppendLines(section, lines, plate, block.flags == kListsAreMarked && !is_note, content);
-  if (!is_note) SetInnerSpacing(lines, content);
+  if (!is_note) {
+    const auto usual_distance = [&](float size) { return UsualDistanceOnPage(*page, to_upright, size); };
+    SetInnerSpacing(lines, usual_distance, content);
+  }
   if (has_entries && content.paragraphs.size() > 1)
     content.paragraphs[0].line_spacing = content.paragraphs[1].line_spacing;
 

@@ -1724,6 +1724,28 @@ std::string FontWithLetters(const std::string& descriptor) {
          descriptor + ">>";
 }
 
+// The box of its font is higher than the lines of the page are apart.
+TEST(TextTool, TheSecondLineOfASingleOneIsAsCloseAsOthersOfItsPage) {
+  const test::TestDocument document(
+      PageOfText(
+          "BT /F 10 Tf 50 500 Td (Name of it) Tj 0 -90 Td (over the hills and far away) Tj 11.5 TL T* "
+          "(there graze the zebus in) Tj T* (the sun all day and some) Tj T* (more of them at night) Tj "
+          "ET 200 450 2 90 re f",
+          "", 0, FontWithLetters("/Flags 32/Ascent 1056/Descent -376"))
+          .bytes);
+  host::ScriptedHost host(*document);
+  host.ChooseTextTool();
+  host.Click(0, {60, 503});
+  host.Press(pdf::key::kEnd);
+  host.Type(u" of the old Zebu and Kids");
+  host.Commit();
+  host.ClosePage(0);
+  const std::vector<ShownGlyph> glyphs = ReopenedPage(*document).Glyphs();
+  const auto kids = std::ranges::find(glyphs, u'K', &ShownGlyph::letter);
+  ASSERT_NE(kids, glyphs.end());
+  EXPECT_NEAR(kids->at.y, 488.5, 0.2);
+}
+
 // The frames around such texts reach beyond the margin.
 TEST(TextTool, ALineAtTheRightMarginGrowsToTheLeftAlsoAmongSymbolicLetters) {
   const test::TestDocument document(
