@@ -17,6 +17,7 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_moving.h"
 #include "pdf/edit/text_slice.h"
+#include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/environment.h"
@@ -492,9 +493,28 @@ bool IsCentredBetween(const editors::Margins& margins, const CJXQ_FloatRect& pag
          std::ranges::any_of(NextTexts(line, TextsOf(around)), is_centred_with);
 }
 
+// Where the letters of a page end. Blanks at the ends of lines hang over.
+float EndOfLetters(const CJXQPDF_Page& page, const CJXQ_Matrix& from_page) {
+  float last = from_page.TransformRect(page.GetBBox()).left;
+  for (const editors::PlacedObject& placed : editors::ContentOf(page)) {
+    const CJXQPDF_TextObject* const text = placed.object->AsText();
+    if (!text || !text->GetFont() || !editors::HaveInk({placed.object})) continue;
+    float end = from_page.TransformRect(placed.GetShownBox()).right;
+    const CJXQ_Matrix to_row = text->GetTextMatrix() * placed.forms.ToPage() * from_page;
+    for (const pdf::TextItem& item : std::views::reverse(text->GetItems())) {
+      if (item.IsKerning()) continue;
+      if (std::u16string_view(text->GetFont()->UnicodeFromCharCode(item.code)) != u" ") break;
+      end = std::min(end, to_row.Transform({item.position, 0}).x);
+    }
+    last = std::max(last, end);
+  }
+  return last;
+}
+
 // A date or an amount at the right margin, or a label above or below others that end there, rather than the
 // longest line of a column. The margin is where the texts end that come closest to the edge of the page.
-bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line,
+// The boxes of texts may reach further than their letters.
+bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line, float end_of_letters,
                   const editors::Surroundings& around) {
   const std::span<const CJXQ_FloatRect> texts = TextsOf(around);
   const auto only_begins_there = [&](const CJXQ_FloatRect& other) {
@@ -503,6 +523,7 @@ bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line,
   if (!StandsFurtherIn(margins, line) || std::ranges::any_of(texts, only_begins_there)) return false;
   float last = 0;
   for (const CJXQ_FloatRect& other : texts) last = std::max(last, other.right);
+  last = std::min(last, end_of_letters);
   const bool is_last = std::abs(last - line.right) < line.Height() && last < line.right + kSameMargin;
   const auto only_ends_there = [&](const CJXQ_FloatRect& next) {
     // A justified paragraph may begin further in than it goes on.
@@ -556,8 +577,8 @@ void Section::EndBeforeNeighbours() {
   const bool is_single = !table && !is_new && line_count == 1;
   const bool is_title = is_single && IsCentredBetween(margins, page, text, around) &&
                         (runs_on == RunsOn::Lines || runs_on == RunsOn::LinesInCell);
-  const bool ends_at_margin =
-      is_single && !is_title && runs_on == RunsOn::Lines && EndsAtMargin(margins, text, around);
+  const bool ends_at_margin = is_single && !is_title && runs_on == RunsOn::Lines &&
+                              EndsAtMargin(margins, text, EndOfLetters(*GetPDFPage(), from_page), around);
   // Centred lines, or those set to the right, of which none goes on in the next.
   const bool stand_alone = !table && !is_new && line_count > 1 && runs_on == RunsOn::LinesInCell &&
                            line_count == edit_.GetSectionCount();

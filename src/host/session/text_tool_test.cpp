@@ -1101,6 +1101,12 @@ TEST_P(GrowingText, SingleLinesGrowToWhereThereIsRoom) {
        {320, 543},
        0,
        350},
+      {"one above a line that ends with blanks",
+       "BT /F 10 Tf 217.75 540 Td (6 May 2031) Tj ET BT /F 10 Tf 50 480 Td (The zebus graze on the hills all "
+       "day, and nobody       ) Tj ET BT /F 12 Tf 50 510 Td (Head of it) Tj ET",
+       {240, 543},
+       0,
+       270},
       {"a title that is the widest line",
        "BT /F 10 Tf 160.82 500 Td (Zebus on the hills) Tj 20.84 -40 Td (by Anna) Tj ET",
        {200, 503},
