@@ -538,6 +538,32 @@ bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line, f
          std::ranges::any_of(NextTexts(line, texts), only_ends_there);
 }
 
+bool IsWhiteGround(const Neighbour& neighbour) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  const CJXQPDF_PathObject* const path = neighbour.path;
+  if (!path || !path->IsFilled() || path->stroke || path->color_state.IsNull()) return false;
+  const std::optional<pdf::Rgb8> color = path->color_state->fill_color.GetRGB();
+  return color && color->AsRgbWord() == kWhite;
+}
+
+// Whether the cell of a line only ends at white grounds on the paper, as behind the labels of a form.
+// `neighbours` has what is no text in drawing order.
+bool EndsUnseen(const editors::DrawnTable& table, const CJXQ_FloatRect& line,
+                std::span<const Neighbour> neighbours, const CJXQ_Matrix& from_page) {
+  const auto lies_on_paper = [&](size_t ground) {
+    return std::ranges::none_of(neighbours.first(ground), [&](const Neighbour& below) {
+      return !below.is_text && below.has_ink && !IsWhiteGround(below) &&
+             below.on_page.Overlaps(neighbours[ground].on_page);
+    });
+  };
+  const auto is_unseen = [&](size_t i) {
+    return from_page.TransformRect(neighbours[i].on_page).right < line.left ||
+           (IsWhiteGround(neighbours[i]) && lies_on_paper(i));
+  };
+  return table.rect.Width() < table.cell.Width() + editors::kRuleReach &&
+         std::ranges::all_of(table.paths, is_unseen);
+}
+
 }  // namespace
 
 // Text that has no room below draws its lines closer.
@@ -561,9 +587,18 @@ void Section::EndBeforeNeighbours() {
   const float height = text.Height() / static_cast<float>(line_count);
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   const CJXQ_FloatRect page = from_page.TransformRect(GetPDFPage()->GetBBox());
-  const std::vector<Neighbour> neighbours = GetNeighbours();
-  const editors::Surroundings around = GetSurroundings(neighbours);
-  const std::optional<editors::DrawnTable> table = FindTable(around);
+  std::vector<Neighbour> neighbours = GetNeighbours();
+  editors::Surroundings around = GetSurroundings(neighbours);
+  std::optional<editors::DrawnTable> table = FindTable(around);
+  if (table && !is_new && runs_on == RunsOn::Lines && line_count == 1 &&
+      EndsUnseen(*table, text, neighbours, from_page)) {
+    for (const size_t i : table->paths) {
+      if (!IsWhiteGround(neighbours[i])) continue;
+      neighbours[i].has_ink = false;
+      around.edges[i].clear();
+    }
+    table = FindTable(around);
+  }
   edit_.GetVariableText().SetRoomAbove(editors::FindRoomAbove(around, page));
 
   const float margin = table ? MarginOfColumn(around, *table, height, kBlank * height) : 0;

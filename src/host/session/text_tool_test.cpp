@@ -1107,6 +1107,12 @@ TEST_P(GrowingText, SingleLinesGrowToWhereThereIsRoom) {
        {240, 543},
        0,
        270},
+      {"a label on a ground that nobody sees",
+       "1 g 45 530 81 20 re f 45 505 40 25 re f 0 g BT /F 10 Tf 50 540 Td (Agree to all of it) Tj 0 -28 Td "
+       "(Other) Tj ET",
+       {60, 543},
+       50,
+       0},
       {"a title that is the widest line",
        "BT /F 10 Tf 160.82 500 Td (Zebus on the hills) Tj 20.84 -40 Td (by Anna) Tj ET",
        {200, 503},
