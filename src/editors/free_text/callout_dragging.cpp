@@ -72,8 +72,11 @@ bool Controller::RecordNoteDrag(Note& note, const Geometry& before, const Geomet
   if (is_resized && dragged_.grip >= editors::kKneeGrip) {
     const auto point =
         dragged_.grip == editors::kTipGrip ? editors::CalloutPoint::Tip : editors::CalloutPoint::Knee;
-    return RecordSectionUndo(environment_, std::make_unique<CJXQPDF_FreeTextCallOutMovePointUndoAction>(
-                                               *this, note.GetId(), point, before, after));
+    const bool is_recorded =
+        RecordSectionUndo(environment_, std::make_unique<CJXQPDF_FreeTextCallOutMovePointUndoAction>(
+                                            *this, note.GetId(), point, before, after));
+    note.ReportToHost(pdf::AnnotationEvent::Moved);
+    return is_recorded;
   }
   const Rect plate = note.GetEdit().GetPlateRect();
   Rect new_plate = plate;

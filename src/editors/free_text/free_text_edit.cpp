@@ -128,10 +128,9 @@ void Note::SetCalloutGeometry(const CalloutGeometry& geometry) {
 
 // ---- On the page, and off it ----
 
-void Note::ReportToHost(int event) const {
+void Note::ReportToHost(pdf::AnnotationEvent event) const {
   GetEnvironment()->GetHost().OnAnnotationChanged(GetPageView()->PageViewGetPageIndex(),
-                                                  GetPageView()->PageViewGetAnnotIndex(annot_),
-                                                  static_cast<pdf::AnnotationEvent>(event));
+                                                  GetPageView()->PageViewGetAnnotIndex(annot_), event);
 }
 
 void Note::MarkDeleted() {
@@ -163,7 +162,7 @@ void Note::MarkDeleted() {
   add(shared_annot_->GetDict().GetDictFor("Popup"));
   add_replies(add_replies, shared_annot_->GetDict());
   for (const pdf::AnnotPtr& companion : companions_) page.PageViewDeleteAnnot(*companion);
-  ReportToHost(static_cast<int>(pdf::AnnotationEvent::Removed));
+  ReportToHost(pdf::AnnotationEvent::Removed);
   is_off_page_ = page.PageViewDeleteAnnot(*shared_annot_);
 }
 
@@ -173,7 +172,7 @@ bool Note::RestoreAnnot() {
   CPDFSDK_ViewPage& page = *GetPageView();
   if (!page.PageViewRestoreAnnot(shared_annot_)) return false;
   is_off_page_ = false;
-  ReportToHost(static_cast<int>(pdf::AnnotationEvent::Added));
+  ReportToHost(pdf::AnnotationEvent::Added);
   // The last to leave comes first, so that each finds its old place.
   while (!companions_.empty()) {
     page.PageViewRestoreAnnot(companions_.back());

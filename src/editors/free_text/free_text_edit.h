@@ -13,6 +13,7 @@
 #include "pdf/annot/free_text/callout.h"
 #include "pdf/annot/free_text/free_text_appearance.h"
 #include "pdf/core/objects/fwd.h"
+#include "pdf/interaction/edit_events.h"
 #include "pdf/sdk/sdk_annotation.h"
 
 // Returns the key under which annotations remember that they were typed into the blanks of a printed form.
@@ -67,6 +68,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   void MarkDeleted() override;
   bool RestoreAnnot() override;
   bool DeleteAnnot() override;  // for good; the editor is of no use then
+  void ReportToHost(pdf::AnnotationEvent event) const;
   // A note without text leaves the page, but comes back when its text does.
   void Vanish();
   bool HasLostText() const { return GetTotalWords() <= 0 && !stays_without_text_; }
@@ -106,7 +108,6 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   void RememberEntries();
   void WriteRect();
   void WriteAppearance(const Words& words);
-  void ReportToHost(int event) const;
 
   CPDFSDK_Annot* annot_;  // null once it has been deleted for good
   const pdf::AnnotPtr shared_annot_;

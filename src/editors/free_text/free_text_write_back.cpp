@@ -154,7 +154,7 @@ void Note::WriteBackAnnot() {
   WriteAppearance(words);
   entries.MarkChanged();
   GetPageView()->GetSDKDocument().SetChanged();
-  ReportToHost(static_cast<int>(pdf::AnnotationEvent::ValueChanged));
+  ReportToHost(pdf::AnnotationEvent::ValueChanged);
 }
 
 std::u16string Note::GetRichContent() {
