@@ -140,11 +140,17 @@ void Note::MarkDeleted() {
   CPDFSDK_ViewPage& page = *GetPageView();
   const pdf::EventScope scope;
   companions_.clear();
+  closed_windows_.clear();
   const auto add = [&](const CJXQPDF_Dictionary* dictionary) {
     const CJXQPDF_AnnotList* const list = page.GetAnnotList();
     const pdf::AnnotPtr companion = dictionary && list ? list->Find(dictionary) : nullptr;
-    if (companion && companion != shared_annot_ && std::ranges::count(companions_, companion) == 0)
-      companions_.push_back(companion);
+    if (!companion || companion == shared_annot_ || std::ranges::count(companions_, companion) > 0) return;
+    companions_.push_back(companion);
+    if (companion->GetDict().GetConstStringFor("Subtype") == "Popup" &&
+        dictionary->GetBooleanForOr("Open", false)) {
+      companion->GetDict().SetBooleanFor("Open", false);
+      closed_windows_.push_back(companion);
+    }
   };
   // Replies go with what they answer, and so do those to them.
   const auto add_replies = [&](const auto& self, const CJXQPDF_Dictionary& answered) -> void {
@@ -152,9 +158,7 @@ void Note::MarkDeleted() {
     for (const pdf::AnnotPtr& reply : std::vector(page.GetAnnotList()->GetAnnots())) {
       if (reply->GetDict().GetDictFor("IRT") != &answered || std::ranges::count(companions_, reply) > 0)
         continue;
-      CJXQPDF_Dictionary* const popup = reply->GetDict().GetDictFor("Popup");
-      if (popup && popup->GetBooleanForOr("Open", false)) popup->SetBooleanFor("Open", false);
-      add(popup);
+      add(reply->GetDict().GetDictFor("Popup"));
       add(&reply->GetDict());
       self(self, reply->GetDict());
     }
@@ -178,6 +182,8 @@ bool Note::RestoreAnnot() {
     page.PageViewRestoreAnnot(companions_.back());
     companions_.pop_back();
   }
+  for (const pdf::AnnotPtr& window : std::exchange(closed_windows_, {}))
+    window->GetDict().SetBooleanFor("Open", true);
   return true;
 }
 

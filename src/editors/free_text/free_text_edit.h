@@ -115,7 +115,8 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   bool is_stale_ = false;
   bool is_off_page_ = false, has_vanished_ = false;
   bool stays_without_text_ = false;
-  std::vector<pdf::AnnotPtr> companions_;  // that have left the page with it
+  std::vector<pdf::AnnotPtr> companions_;      // that have left the page with it
+  std::vector<pdf::AnnotPtr> closed_windows_;  // among them
   std::optional<TextState> opened_text_;
   std::optional<pdf::FreeTextColors> colors_;          // else the annotation's entries tell them
   std::unique_ptr<CJXQPDF_Dictionary> first_entries_;  // before anything was written

@@ -752,6 +752,7 @@ TEST(FreeText, TakesItsRepliesAlongAndBringsThemBack) {
     EXPECT_EQ(names(), before);
     EXPECT_EQ(session.document->GetPage(0)->GetArrayFor("Annots")->size(), 5);
     EXPECT_NE(saved().find("Here"), std::string::npos);
+    EXPECT_TRUE(session.view().GetAnnotList()->GetAnnots()[2]->GetDict().GetBooleanForOr("Open", false));
   }
 }
 
