@@ -313,10 +313,7 @@ void FormEvents::Click(CXFA_Node& field) {
                        : before == CheckState::kOff && has_third ? CheckState::kNeutral
                                                                  : CheckState::kOn,
                        /*notify=*/true);
-    if (data.GetCheckIndex() != before) {
-      run(EventType::kChange);
-      if (group && group->Is(kExclGroup)) RunEvent(*group, EventType::kChange, false, nullptr);
-    }
+    if (data.GetCheckIndex() != before) run(EventType::kChange);
   }
   run(EventType::kMouseUp);
   run(EventType::kClick);

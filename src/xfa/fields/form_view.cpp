@@ -137,10 +137,14 @@ int CXFA_FormDocView::RunEvent(CXFA_Node& node, EventType type, bool recursive, 
     // A script may have removed it.
     if (next != except && !next->TestFlag(kNodeDetached)) result |= RunEventOf(*next, type, *next);
   }
-  // Containers may listen to what happens to anything in them.
+  // Containers may listen to what happens to anything in them. Who clicks a mark clicks its group.
+  const bool happens_to_group =
+      type == EventType::kClick || type == EventType::kChange || type == EventType::kFull;
   for (CXFA_Node* above = recursive ? nullptr : node.GetParent(); above && above->IsContainer();
        above = above->GetParent()) {
-    if (above != except) result |= RunEventOf(*above, type, node);
+    if (above == except) continue;
+    const bool is_own = happens_to_group && above->Is(XfaElement::kExclGroup);
+    result |= RunEventOf(*above, type, is_own ? *above : node);
   }
   return result;
 }

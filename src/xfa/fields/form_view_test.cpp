@@ -182,4 +182,21 @@ TEST(FormView, EventsRunFromTheInnermostOut) {
   EXPECT_EQ(order, "asbas");
 }
 
+TEST(FormView, GroupsAreClickedWithTheirMembers) {
+  std::string order;
+  const std::string events =
+      "<event activity='click'><script contentType='application/x-javascript'>log</script></event>"
+      "<event activity='mouseUp'><script contentType='application/x-javascript'>log</script></event>";
+  CalculatingForm form("<exclGroup name='g'>" + events + "<field name='a'>" + events + "</field></exclGroup>",
+                       {{u"log", [&](CXFA_Node& node, auto&) {
+                           order += node.GetName().UTF8Encode();
+                           return xfa::Value();
+                         }}});
+  CXFA_Node& group = *form.subform.FindChildByName(u"g");
+  form.view.RunEvent(*group.FindChildByName(u"a"), xfa::EventType::kClick, false);
+  form.view.RunEvent(*group.FindChildByName(u"a"), xfa::EventType::kMouseUp, false);
+  form.view.RunEvent(group, xfa::EventType::kClick, false);
+  EXPECT_EQ(order, "agag");
+}
+
 }  // namespace
