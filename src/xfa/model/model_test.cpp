@@ -14,6 +14,7 @@ TEST(Schema, KnowsTypesAndDefaults) {
   EXPECT_EQ(XfaGetAttributeDefault(kOccur, XfaAttribute::kMax, XfaAttributeType::kInteger)->number, 1);
   EXPECT_EQ(XfaGetAttributeDefaultEnum(kOccur, XfaAttribute::kMax, xfa::kAnyPacket), XfaEnum::kUnknown);
   EXPECT_EQ(XfaGetAttributeDefaultEnum(kField, XfaAttribute::kPresence, xfa::kFormPacket), XfaEnum::kVisible);
+  EXPECT_TRUE(XfaGetElementAttribute(kCommand, XfaAttribute::kId, xfa::kSourceSetPacket));
   EXPECT_EQ(
       XfaGetAttributeDefault(kField, XfaAttribute::kPresence, XfaAttributeType::kEnum, xfa::kConfigPacket),
       nullptr);
