@@ -94,6 +94,7 @@ constexpr Hidden kHidden[] = {
     {kSetProperty, XfaAttribute::kRef},
     {kBindItems, XfaAttribute::kRef},
     {kDataValue, XfaAttribute::kValue},
+    {kDSigData, XfaAttribute::kValue},
     {kPara, XfaAttribute::kWidows},
     {kPara, XfaAttribute::kOrphans},
     {kFilter, XfaAttribute::kVersion},
