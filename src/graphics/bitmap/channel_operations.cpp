@@ -4,6 +4,7 @@
 
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/bitmap/cmyk_to_rgb.h"
+#include "graphics/bitmap/row_converter.h"
 #include "graphics/bitmap/vectors.h"
 
 namespace {
@@ -17,11 +18,16 @@ int ByteOfChannel(DIBChannel channel) {
   return kBytes[static_cast<int>(channel) - static_cast<int>(DIBChannel::Red)];
 }
 
-// Inks cannot go through a conversion; they only gain a plane.
-bool AddAlphaToInks(CJXQ_DIBitmap& bitmap) {
+// Inks stay inks: no conversion could bring them back. They come out of a palette, or gain an alpha plane.
+bool WidenInks(CJXQ_DIBitmap& bitmap, DIBFormat format) {
   CJXQ_DIBitmap wider;
-  if (!wider.Create(bitmap.width(), bitmap.height(), DIB_Cmyk32A)) return false;
-  for (int y = 0; y < bitmap.height(); ++y) std::copy_n(bitmap.RowAt(y), wider.pitch(), wider.RowAt(y));
+  pdf::RowConverter converter;
+  if (!wider.Create(bitmap.width(), bitmap.height(), format) ||
+      !converter.Init(bitmap.format(), bitmap.palette(), {.format = DIB_Cmyk32})) {
+    return false;
+  }
+  for (int y = 0; y < bitmap.height(); ++y)
+    converter.Convert(wider.RowAt(y), bitmap.RowAt(y), 0, bitmap.width());
   bitmap.TakeOver(wider);
   return true;
 }
@@ -30,12 +36,15 @@ bool MakeRoomFor(CJXQ_DIBitmap& bitmap, DIBChannel channel, DIBFormat opaque_for
   if (!bitmap.HasBuffer()) return false;
   if (channel == DIBChannel::Alpha) {
     if (bitmap.alpha_mask()) return true;
-    if (bitmap.format() == DIB_Cmyk32) return AddAlphaToInks(bitmap);
+    if (bitmap.IsCmyk()) return WidenInks(bitmap, DIB_Cmyk32A);
     return bitmap.ChangeFormat(bitmap.IsMask() ? DIB_Mask8 : DIB_Argb32);
   }
   if (bitmap.IsMask()) return false;
-  if (bitmap.bits_per_pixel() < 24 && !bitmap.ChangeFormat(bitmap.HasAlpha() ? DIB_Argb32 : opaque_format))
+  if (bitmap.bits_per_pixel() < 24 &&
+      !(bitmap.IsCmyk() ? WidenInks(bitmap, DIB_Cmyk32)
+                        : bitmap.ChangeFormat(bitmap.HasAlpha() ? DIB_Argb32 : opaque_format))) {
     return false;
+  }
   return ByteOfChannel(channel) < bitmap.bytes_per_pixel();
 }
 
@@ -68,9 +77,11 @@ std::unique_ptr<CJXQ_DIBitmap> CloneChannel(const CJXQ_DIBSource& source, DIBCha
   if (channel == DIBChannel::Alpha)
     return source.HasAlpha() || source.IsMask() ? source.CloneAlphaMask() : nullptr;
   if (source.IsMask()) return nullptr;
-  const auto pixels = source.bits_per_pixel() < 24 ? source.CloneAsFormat(DIB_Rgb24) : source.Clone();
+  const bool has_indices = source.bits_per_pixel() < 24;
+  const auto pixels = has_indices && !source.IsCmyk() ? source.CloneAsFormat(DIB_Rgb24) : source.Clone();
+  if (!pixels || (has_indices && source.IsCmyk() && !WidenInks(*pixels, DIB_Cmyk32))) return nullptr;
   auto plane = CJXQ_DIBitmap::Make(source.width(), source.height(), DIB_Mask8);
-  if (!pixels || !plane || ByteOfChannel(channel) >= pixels->bytes_per_pixel()) return nullptr;
+  if (!plane || ByteOfChannel(channel) >= pixels->bytes_per_pixel()) return nullptr;
   const int step = pixels->bytes_per_pixel();
   for (int y = 0; y < plane->height(); ++y) {
     const uint8_t* from = pixels->RowAt(y) + ByteOfChannel(channel);

@@ -30,10 +30,11 @@ bool HasTransparentInks(const CJXQ_DIBSource& source) {
 
 DIBFormat ScaledFormat(const CJXQ_DIBSource& source) {
   if (source.IsMask()) return DIB_Mask8;
-  if (source.bits_per_pixel() == 1) return DIB_Pal8;
+  if (source.bits_per_pixel() == 1) return source.IsCmyk() ? DIB_CmykPal8 : DIB_Pal8;
   if (HasTransparentInks(source)) return DIB_Cmyk32A;
   if (pdf::HasAlphaPlane(source.format())) return DIB_Rgb24A;
-  return source.palette().empty() ? source.format() : DIB_Rgb24;
+  if (source.palette().empty()) return source.format();
+  return source.IsCmyk() ? DIB_Cmyk32 : DIB_Rgb24;
 }
 
 // The shades between the two colours of a 1-bit source; none if they are black and white.
@@ -41,15 +42,14 @@ std::vector<uint32_t> ShadesOfBits(const CJXQ_DIBSource& source) {
   if (source.bits_per_pixel() != 1 || source.IsMask()) return {};
   const auto color = [&](int index) {
     const uint32_t entry = source.GetPaletteArgb(index);
-    return ArgbDecode(
-        *pdf::ConvertColor(source.IsCmyk() ? pdf::PaintColor::FromCmyk(entry, 255) : entry, {}));
+    return source.IsCmyk() ? entry : entry | pdf::kOpaqueBlack;
   };
-  const pdf::ArgbChannels from = color(0), to = color(1);
-  if (pdf::GrayOf(to.red, to.green, to.blue) == 255 && (from.red | from.green | from.blue) == 0) return {};
+  if (color(0) == pdf::kOpaqueBlack && color(1) == pdf::kOpaqueWhite && !source.IsCmyk()) return {};
+  const pdf::ArgbChannels from = ArgbDecode(color(0)), to = ArgbDecode(color(1));
   std::vector<uint32_t> shades(256);
   for (int i = 0; i < 256; ++i) {
-    shades[i] = pdf::MakeArgb(255, pdf::Mix(from.red, to.red, i), pdf::Mix(from.green, to.green, i),
-                              pdf::Mix(from.blue, to.blue, i));
+    shades[i] = pdf::MakeArgb(pdf::Mix(from.alpha, to.alpha, i), pdf::Mix(from.red, to.red, i),
+                              pdf::Mix(from.green, to.green, i), pdf::Mix(from.blue, to.blue, i));
   }
   return shades;
 }
@@ -147,7 +147,7 @@ CJXQ_ScaleEngine::CJXQ_ScaleEngine(IJXQ_ScanlineComposer& composer, const CJXQ_D
       sampling_{pdf::BitsPerPixel(format_), std::abs(dest_width), dest_width < 0, clip.left, clip.Width()},
       columns_(dest_width, clip.left, clip.right, source.width(), options),
       rows_(dest_height, clip.top, clip.bottom, source.height(), options) {
-  if (source.bits_per_pixel() > 1) converter_.Init(source.format(), source.palette(), {});
+  if (source.bits_per_pixel() > 1) converter_.Init(source.format(), source.palette(), {.format = format_});
   const size_t widest = std::max(columns_.source_count(), columns_.size());
   sums_.resize(widest * channels_);
   for (base::Bytes* row : {&unpacked_, &summed_, &scaled_, &spare_})
@@ -164,7 +164,7 @@ const uint8_t* CJXQ_ScaleEngine::SourceRow(int row) {
   const int first = columns_.source_begin(), count = columns_.source_count();
   const base::ByteSpan pixels = source_.GetScanline(row);
   if (pixels.size() < pdf::RowBytes(source_.format(), first + count)) {
-    std::ranges::fill(unpacked_, source_.IsMask() || source_.HasAlpha() || source_.IsCmyk() ? 0 : 255);
+    std::ranges::fill(unpacked_, source_.IsMask() || source_.HasAlpha() || format_ == DIB_Cmyk32 ? 0 : 255);
   } else if (source_.bits_per_pixel() == 1) {
     pdf::ExpandBits(out, pixels.data(), first, count);
   } else if (source_.format() == DIB_Argb32) {

@@ -8,6 +8,7 @@
 #include "base/pause.h"
 #include "graphics/bitmap/cmyk_to_rgb.h"
 #include "graphics/bitmap/image_draw_job.h"
+#include "graphics/bitmap/vectors.h"
 
 namespace pdf {
 namespace {
@@ -176,6 +177,24 @@ TEST(ImageDrawJob, InksStayInks) {
       EXPECT_NEAR(GrayOf(on_screen), GrayOf(CmykWordToRgb(0xFF004080)), 2);
     }
     ASSERT_TRUE(picture->MultiplyAlphaConst(51));
+  }
+}
+
+TEST(ImageDrawJob, InksOfAPaletteStayInks) {
+  for (const DIBFormat format : {DIB_CmykPal1, DIB_CmykPal8}) {
+    const auto picture = CJXQ_DIBitmap::Make(8, 8, format);
+    picture->SetPalette(std::vector<uint32_t>{0x11223344, 0});
+    for (const CJXQ_Matrix& matrix :
+         {CJXQ_Matrix{8, 0, 0, 8, 2, 2}, CJXQ_Matrix{16, 0, 0, 16, 2, 2}, CJXQ_Matrix{0, 16, -16, 0, 18, 2},
+          CJXQ_Matrix{10, 10, -10, 10, 10, 0}}) {
+      const auto target = CJXQ_DIBitmap::Make(20, 20, DIB_Cmyk32);
+      CJXQ_DIBDrawJob job;
+      if (job.Start(*target, *picture, 255, {}, matrix, {}, {})) job.Continue(nullptr);
+      EXPECT_EQ(Load(target->RowAt(6) + 4 * 9), 0x44332211U) << format << ", " << matrix.a;
+    }
+    ASSERT_TRUE(picture->MultiplyAlphaConst(51));
+    EXPECT_EQ(picture->format(), DIB_Cmyk32A);
+    EXPECT_EQ(Load(picture->RowAt(3) + 4 * 3), 0x44332211U);
   }
 }
 

@@ -69,8 +69,7 @@ std::unique_ptr<CJXQ_DIBitmap> Transposed(const CJXQ_DIBitmap& source, bool flip
 
 // Gives the picture a format that can be transparent. Inks stay inks: CMYK targets take nothing else.
 bool MakeRoomForCorners(CJXQ_DIBitmap& picture) {
-  if (picture.format() == DIB_Cmyk32A) return true;
-  if (picture.format() == DIB_Cmyk32) return picture.LoadChannelConst(DIBChannel::Alpha, 255);
+  if (picture.IsCmyk()) return picture.alpha_mask() || picture.LoadChannelConst(DIBChannel::Alpha, 255);
   return picture.ChangeFormat(picture.IsMask() ? DIB_Mask8 : DIB_Argb32);
 }
 
