@@ -207,8 +207,8 @@ bool CJXQ_BitmapDeviceDriver::Render(Rasterize rasterize, pdf::FillMode mode, pd
 std::unique_ptr<CJXQ_DIBitmap> CJXQ_BitmapDeviceDriver::PaintGroup(
     const CJXQ_IntRect& box, const CJXQ_PathData& path, CJXQ_Matrix matrix, const CJXQ_StrokeStyleData& style,
     pdf::PaintColor fill_color, pdf::PaintColor stroke_color, pdf::FillMode mode) const {
-  auto group = CJXQ_DIBitmap::Make(box.Width(), box.Height(), DIB_Argb32);
-  if (!group) return nullptr;
+  auto group = CJXQ_DIBitmap::Make(box.Width(), box.Height(), target_.IsCmyk() ? DIB_Cmyk32A : DIB_Argb32);
+  if (!group || !group->LoadChannelConst(DIBChannel::Alpha, 0)) return nullptr;
   // The group starts empty, so it can stand in for its own backdrop.
   CJXQ_BitmapDeviceDriver aside(*group, {.backdrop = group.get(), .strokes_replace = true});
   aside.budget = budget;

@@ -79,7 +79,7 @@ bool CJXQ_RenderDevice::DrawPath(const CJXQ_PathData& path, const CJXQ_Matrix* m
     if (!mode.group && !mode.text)
       StrokeWhereFillIsEmpty(*driver_, path, matrix, fill_color, mode.aliased, blend);
   }
-  if (fills && strokes && mode.group && stroke_color.alpha != 255 && bits_per_pixel() > 1 && !IsCmyk()) {
+  if (fills && strokes && mode.group && stroke_color.alpha != 255 && bits_per_pixel() > 1) {
     return driver_->FillAndStroke(path, to_device, *style, fill_color, stroke_color, mode, blend);
   }
   return (!fills || driver_->FillPath(path, matrix, fill_color, mode, blend)) &&

@@ -8,6 +8,7 @@
 #include <random>
 #include <string>
 
+#include "graphics/bitmap/vectors.h"
 #include "graphics/raster/path_data.h"
 #include "graphics/raster/stroke_style.h"
 
@@ -275,6 +276,21 @@ TEST(Device, ATransparentStrokeReplacesItsFillOnlyInAGroup) {
     EXPECT_EQ(device.GetBitmap().GetPixel(2, 2), 0xFF7F7FFF);
     EXPECT_EQ(device.GetBitmap().GetPixel(5, 10), group ? 0xFF7F7FFF : 0xFF7F0080);
     EXPECT_EQ(device.GetBitmap().GetPixel(10, 10), 0xFFFF0000);
+  }
+}
+
+TEST(Device, ATransparentStrokeReplacesItsFillInInksToo) {
+  const PaintColor cyan = PaintColor::FromCmyk(0xFF000000, 255), half_black = PaintColor::FromCmyk(255, 128);
+  const CJXQ_StrokeStyleData pen = Pen(4);
+  for (const DIBFormat format : {DIB_Cmyk32, DIB_Cmyk32A}) {
+    CJXQ_GeDevice device;
+    ASSERT_TRUE(device.Create(20, 20, format));
+    device.DrawPath(Rects({{4, 4, 16, 16}}), nullptr, &pen, cyan, half_black,
+                    {.rule = FillRule::Winding, .group = true});
+    const auto inks_at = [&](int x) { return Load(device.GetBitmap().RowAt(10) + 4 * x); };
+    EXPECT_EQ(inks_at(2), 0x80000000);
+    EXPECT_EQ(inks_at(5), 0x80000000);
+    EXPECT_EQ(inks_at(10), 0x000000FF);
   }
 }
 

@@ -6,12 +6,14 @@ namespace {
 
 int CoverAt(const pdf::Span& span, int index) { return span.covers ? span.covers[index] : span.cover; }
 
-// Moves a pixel towards another; each colour counts by its alpha.
-void MixArgb(uint8_t* pixel, const uint8_t* other, int weight) {
-  const int own_part = pixel[3] * (255 - weight), other_part = other[3] * weight;
+// Moves a pixel of so many channels towards another; each colour counts by its alpha.
+void MixTransparent(uint8_t* pixel, uint8_t& alpha, const uint8_t* other, uint8_t other_alpha, int channels,
+                    int weight) {
+  const int own_part = alpha * (255 - weight), other_part = other_alpha * weight;
   const int both = own_part + other_part;
-  for (int c = 0; c < 3 && both != 0; ++c) pixel[c] = (pixel[c] * own_part + other[c] * other_part) / both;
-  pixel[3] = both / 255;
+  for (int c = 0; c < channels && both != 0; ++c)
+    pixel[c] = (pixel[c] * own_part + other[c] * other_part) / both;
+  alpha = both / 255;
 }
 
 }  // namespace
@@ -25,7 +27,7 @@ bool CJXQ_SolidSpanRenderer::Init(CJXQ_DIBitmap& target, const CJXQ_DIBitmap* ba
     return true;
   }
   const bool fits = backdrop && backdrop->bounds() == target.bounds() &&
-                    backdrop->bits_per_pixel() == target.bits_per_pixel() && !target.alpha_mask();
+                    backdrop->bits_per_pixel() == target.bits_per_pixel();
   backdrop_ = fits ? backdrop : nullptr;
   return compositor_.InitMaskColor(target.format(), color, options);
 }
@@ -64,6 +66,8 @@ void CJXQ_SolidSpanRenderer::ReplaceOverBackdrop(int y, const pdf::Span& span) {
   const pdf::TargetRow target(*target_, span.x, y, clip_);
   pdf::TargetRow aside = target;
   aside.pixels = composed_.data();
+  composed_alpha_.assign(target.alpha ? span.length : 0, 0);
+  if (target.alpha) aside.alpha = composed_alpha_.data();
   aside.clip = nullptr;
   compositor_.CompositeSolidRow(aside, 255, span.length);
 
@@ -71,8 +75,10 @@ void CJXQ_SolidSpanRenderer::ReplaceOverBackdrop(int y, const pdf::Span& span) {
     const int weight = target.clip ? pdf::Div255(CoverAt(span, i) * target.clip[i]) : CoverAt(span, i);
     uint8_t* pixel = target.pixels + i * bytes;
     const uint8_t* composed = &composed_[i * bytes];
-    if (has_alpha) {
-      MixArgb(pixel, composed, weight);
+    if (target.alpha) {
+      MixTransparent(pixel, target.alpha[i], composed, composed_alpha_[i], static_cast<int>(bytes), weight);
+    } else if (has_alpha) {
+      MixTransparent(pixel, pixel[3], composed, composed[3], 3, weight);
     } else {
       for (size_t c = 0; c < bytes; ++c) pixel[c] = pdf::Mix<int>(pixel[c], composed[c], weight);
     }

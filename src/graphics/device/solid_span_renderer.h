@@ -24,5 +24,5 @@ class CJXQ_SolidSpanRenderer {
   const CJXQ_DeviceClip* clip_ = nullptr;
   std::optional<bool> bit_;  // what the colour is on a 1-bit target
   CJXQ_RowCompositor compositor_;
-  base::Bytes composed_;
+  base::Bytes composed_, composed_alpha_;
 };
