@@ -207,7 +207,9 @@ bool CJXQ_BitmapDeviceDriver::Render(Rasterize rasterize, pdf::FillMode mode, pd
 std::unique_ptr<CJXQ_DIBitmap> CJXQ_BitmapDeviceDriver::PaintGroup(
     const CJXQ_IntRect& box, const CJXQ_PathData& path, CJXQ_Matrix matrix, const CJXQ_StrokeStyleData& style,
     pdf::PaintColor fill_color, pdf::PaintColor stroke_color, pdf::FillMode mode) const {
-  auto group = CJXQ_DIBitmap::Make(box.Width(), box.Height(), target_.IsCmyk() ? DIB_Cmyk32A : DIB_Argb32);
+  const bool in_inks = fill_color.is_cmyk && stroke_color.is_cmyk &&
+                       (GetDeviceCaps(pdf::DeviceCap::Rendering) & pdf::render_cap::kCmykTarget) != 0;
+  auto group = CJXQ_DIBitmap::Make(box.Width(), box.Height(), in_inks ? DIB_Cmyk32A : DIB_Argb32);
   if (!group || !group->LoadChannelConst(DIBChannel::Alpha, 0)) return nullptr;
   // The group starts empty, so it can stand in for its own backdrop.
   CJXQ_BitmapDeviceDriver aside(*group, {.backdrop = group.get(), .strokes_replace = true});

@@ -200,9 +200,17 @@ bool DriverAdapter::CanDraw(const CJXQ_DIBSource& bitmap, PaintColor mask_color,
          (blend == BlendType::Normal || Can(render_cap::kBlendModes));
 }
 
+DIBFormat DriverAdapter::FormatFor(bool in_inks) const {
+  return in_inks && Can(render_cap::kCmykTarget | render_cap::kReadsBack) ? DIB_Cmyk32 : DIB_Rgb32;
+}
+
+DIBFormat DriverAdapter::FormatFor(const CJXQ_DIBSource& bitmap, PaintColor mask_color) const {
+  return FormatFor(bitmap.IsMask() ? mask_color.is_cmyk : bitmap.IsCmyk());
+}
+
 template <class ByDriver, class InPicture, class InCopy>
-bool DriverAdapter::Draw(CJXQ_IntRect box, bool is_simple, ByDriver by_driver, InPicture in_picture,
-                         InCopy in_copy) {
+bool DriverAdapter::Draw(CJXQ_IntRect box, DIBFormat format, bool is_simple, ByDriver by_driver,
+                         InPicture in_picture, InCopy in_copy) {
   box.Intersect(clip().box());
   if (box.IsEmpty()) return true;
   const bool is_drawn = is_text_drawn_ || (is_simple && !is_clip_wider_ && by_driver());
@@ -210,6 +218,10 @@ bool DriverAdapter::Draw(CJXQ_IntRect box, bool is_simple, ByDriver by_driver, I
     const bool is_shown = is_drawn || DrawInBands(box, in_picture);
     in_copy(*copy_);
     return is_shown;
+  }
+  if (!is_drawn && format != picture->format()) {
+    const bool is_shown = EmptyPicture(format) && UpdatePicture(box) && in_picture() && HandOver(box);
+    return EmptyPicture(DIB_Rgb32) && is_shown;
   }
   if (!is_drawn) return UpdatePicture(box) && in_picture() && HandOver(box);
   if (!Can(render_cap::kReadsBack)) in_picture();
@@ -228,16 +240,20 @@ bool DriverAdapter::DrawInBands(const CJXQ_IntRect& box, InPicture in_picture) {
     CJXQ_BitmapDeviceDriver::ClipToRect(band);
     is_drawn = in_picture();
     CJXQ_BitmapDeviceDriver::RestoreState(/*keep_saved=*/false);
-    // A new bitmap takes no memory yet.
-    is_drawn = is_drawn && HandOver(band) && picture->Create(picture->width(), picture->height(), DIB_Rgb32);
+    is_drawn = is_drawn && HandOver(band) && EmptyPicture(DIB_Rgb32);
   }
   return is_drawn;
+}
+
+// A new bitmap takes no memory yet.
+bool DriverAdapter::EmptyPicture(DIBFormat format) {
+  return picture->Create(picture->width(), picture->height(), format);
 }
 
 bool DriverAdapter::UpdatePicture(const CJXQ_IntRect& box) {
   if (!Can(render_cap::kReadsBack)) return true;
   CJXQ_DIBitmap shown;
-  return shown.Create(box.Width(), box.Height(), DIB_Rgb32) &&
+  return shown.Create(box.Width(), box.Height(), picture->format()) &&
          driver_->ReadBitmap(shown, box.left, box.top) &&
          picture->CopyRectFrom(box.left, box.top, box.Width(), box.Height(), shown, 0, 0);
 }
@@ -261,7 +277,7 @@ bool DriverAdapter::PutBitmap(const CJXQ_DIBSource& bitmap, int left, int top, P
 bool DriverAdapter::FillPath(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, PaintColor color,
                              FillMode mode, BlendType blend) {
   return Draw(
-      BoxOfFill(path, matrix), CanPaint(color, blend),
+      BoxOfFill(path, matrix), FormatFor(color.is_cmyk), CanPaint(color, blend),
       [&] { return driver_->DrawPath(path, matrix, nullptr, color, {}, mode, blend); },
       [&] { return CJXQ_BitmapDeviceDriver::FillPath(path, matrix, color, mode, blend); },
       [&](CoarseCopy& copy) { copy.FillPath(path, matrix, color, mode, blend); });
@@ -274,7 +290,8 @@ bool DriverAdapter::Stroke(const CJXQ_PathData& path, const CJXQ_Matrix* matrix,
   FillMode stroke_only = mode;
   stroke_only.rule = FillRule::None;
   return Draw(
-      StrokeReach(path, matrix ? *matrix : CJXQ_Matrix{}, style), CanPaint(color, blend),
+      StrokeReach(path, matrix ? *matrix : CJXQ_Matrix{}, style), FormatFor(color.is_cmyk),
+      CanPaint(color, blend),
       [&] { return in_own_way() || driver_->DrawPath(path, matrix, &style, {}, color, stroke_only, blend); },
       [&] { return CJXQ_BitmapDeviceDriver::StrokePath(path, matrix, style, color, mode, blend); },
       [&](CoarseCopy& copy) {
@@ -299,7 +316,8 @@ bool DriverAdapter::FillAndStroke(const CJXQ_PathData& path, const CJXQ_Matrix& 
   if (!Can(render_cap::kGroups)) return in_memory(*this, matrix);  // the driver gets that as a bitmap
   const CJXQ_IntRect box = StrokeReach(path, matrix, style);
   return Draw(
-      box, CanPaint(fill_color, blend) && CanPaint(stroke_color, blend),
+      box, FormatFor(fill_color.is_cmyk && stroke_color.is_cmyk),
+      CanPaint(fill_color, blend) && CanPaint(stroke_color, blend),
       [&] { return driver_->DrawPath(path, &matrix, &style, fill_color, stroke_color, mode, blend); },
       [&] {
         const CJXQ_IntRect shown = box.Intersected(clip().box());
@@ -318,7 +336,7 @@ bool DriverAdapter::DrawHairline(CJXQ_PointF from, CJXQ_PointF to, PaintColor co
 
 bool DriverAdapter::FillRect(const CJXQ_IntRect& rect, PaintColor color, BlendType blend) {
   return Draw(
-      rect, CanPaint(color, blend),
+      rect, FormatFor(color.is_cmyk), CanPaint(color, blend),
       [&] {
         return driver_->FillRect(rect, color, blend) ||
                driver_->DrawPath(PathOfRect(rect), nullptr, nullptr, color, {}, {.rule = FillRule::Winding},
@@ -340,8 +358,8 @@ bool DriverAdapter::ReadBitmap(CJXQ_DIBitmap& bitmap, int left, int top, bool wi
 bool DriverAdapter::DrawBitmap(const CJXQ_DIBSource& bitmap, int left, int top, PaintColor mask_color,
                                BlendType blend) {
   return Draw(
-      BoxOfBitmap(left, top, bitmap.width(), bitmap.height()), CanDraw(bitmap, mask_color, blend),
-      [&] { return PutBitmap(bitmap, left, top, mask_color, blend); },
+      BoxOfBitmap(left, top, bitmap.width(), bitmap.height()), FormatFor(bitmap, mask_color),
+      CanDraw(bitmap, mask_color, blend), [&] { return PutBitmap(bitmap, left, top, mask_color, blend); },
       [&] { return CJXQ_BitmapDeviceDriver::DrawBitmap(bitmap, left, top, mask_color, blend); },
       [&](CoarseCopy& copy) {
         copy.DrawImage(bitmap, 255, mask_color, MatrixOfBitmap(left, top, bitmap.width(), bitmap.height()),
@@ -358,7 +376,7 @@ bool DriverAdapter::DrawMasks(std::span<const PlacedMask> masks, PaintColor colo
     is_simple &= CanDraw(*mask, color, blend);
   }
   return Draw(
-      box, is_simple,
+      box, FormatFor(color.is_cmyk), is_simple,
       [&] {
         return std::ranges::all_of(masks, [&](const PlacedMask& placed) {
           return PutBitmap(*placed.mask, placed.left, placed.top, color, blend);
@@ -376,7 +394,8 @@ bool DriverAdapter::DrawStretchedBitmap(const CJXQ_DIBSource& bitmap, int left, 
                                         int height, PaintColor mask_color, ScaleOptions scaling,
                                         BlendType blend) {
   return Draw(
-      BoxOfBitmap(left, top, width, height), CanDraw(bitmap, mask_color, blend),
+      BoxOfBitmap(left, top, width, height), FormatFor(bitmap, mask_color),
+      CanDraw(bitmap, mask_color, blend),
       [&] {
         return driver_->DrawStretchedBitmap(bitmap, left, top, width, height, mask_color, scaling, blend);
       },
@@ -435,9 +454,10 @@ std::shared_ptr<CJXQ_DIBDrawJob> DriverAdapter::StartTransformedBitmap(const CJX
   };
   const bool is_simple =
       CanDraw(bitmap, mask_color, blend) && (alpha == 255 || Can(render_cap::kAlphaBitmaps));
-  if (copy_) {
+  const DIBFormat format = FormatFor(bitmap, mask_color);
+  if (copy_ || format != picture->format()) {
     Draw(
-        box, is_simple, draw_by_driver,
+        box, format, is_simple, draw_by_driver,
         [&] {
           const auto whole = CJXQ_BitmapDeviceDriver::StartTransformedBitmap(bitmap, alpha, mask_color,
                                                                              matrix, scaling, blend);

@@ -19,7 +19,8 @@ struct DevicePicture {
 // The driver gets each part of the picture that has changed, as an opaque bitmap. One that can be read is
 // asked first for what it shows there. For one that can't, the picture follows all that is drawn; it begins
 // white, like paper. That of a fine printer would be huge: there a coarser copy follows, and the picture
-// takes memory only while a part of it is drawn.
+// takes memory only while a part of it is drawn. The picture is in RGB; only for a press that can be read,
+// inks are mixed as inks.
 class DriverAdapter final : private DevicePicture, public CJXQ_BitmapDeviceDriver {
  public:
   // Returns null if the device has no size, or there is no memory for its picture.
@@ -76,10 +77,15 @@ class DriverAdapter final : private DevicePicture, public CJXQ_BitmapDeviceDrive
   bool CanPaint(PaintColor color, BlendType blend) const;
   bool CanDraw(const CJXQ_DIBSource& bitmap, PaintColor mask_color, BlendType blend) const;
 
+  // The format that the picture needs for it.
+  DIBFormat FormatFor(bool in_inks) const;
+  DIBFormat FormatFor(const CJXQ_DIBSource& bitmap, PaintColor mask_color) const;
+
   // `by_driver()` draws with the application's driver, `in_picture()` the same in memory; both say whether
   // they have. `in_copy(copy)` does it in the coarse copy, if there is one. The box holds all that changes.
   template <class ByDriver, class InPicture, class InCopy>
-  bool Draw(CJXQ_IntRect box, bool is_simple, ByDriver by_driver, InPicture in_picture, InCopy in_copy);
+  bool Draw(CJXQ_IntRect box, DIBFormat format, bool is_simple, ByDriver by_driver, InPicture in_picture,
+            InCopy in_copy);
   // `in_own_way()` is what the driver is asked for first.
   template <class InOwnWay>
   bool Stroke(const CJXQ_PathData& path, const CJXQ_Matrix* matrix, const CJXQ_StrokeStyleData& style,
@@ -87,6 +93,7 @@ class DriverAdapter final : private DevicePicture, public CJXQ_BitmapDeviceDrive
   // Draws in the picture, a band at a time, and gives the memory back.
   template <class InPicture>
   bool DrawInBands(const CJXQ_IntRect& box, InPicture in_picture);
+  bool EmptyPicture(DIBFormat format);
   bool UpdatePicture(const CJXQ_IntRect& box);
   bool HandOver(const CJXQ_IntRect& box);
   bool DrawUprightByDriver(const CJXQ_DIBSource& bitmap, PaintColor mask_color, const CJXQ_Matrix& matrix,

@@ -42,9 +42,12 @@ base::WorkBudget* CJXQ_RenderDevice::ExchangeBudget(base::WorkBudget* budget) {
 bool CJXQ_RenderDevice::MayDraw() { return !driver_->budget || driver_->budget->Spend(0); }
 
 bool CJXQ_RenderDevice::CreateCompatibleBitmap(CJXQ_DIBitmap& bitmap, int width, int height) const {
-  if (IsCmyk()) return bitmap.Create(width, height, HasAlpha() ? DIB_Cmyk32A : DIB_Cmyk32);
-  if (bitmap_->format() == DIB_Mask8) return bitmap.Create(width, height, DIB_Mask8);
-  return bitmap.Create(width, height, HasAlpha() ? DIB_Argb32 : DIB_Rgb32);
+  const int caps = GetDeviceCaps(pdf::DeviceCap::Rendering);
+  const bool has_alpha = caps & pdf::render_cap::kAlphaTarget;
+  if (caps & pdf::render_cap::kCmykTarget)
+    return bitmap.Create(width, height, has_alpha ? DIB_Cmyk32A : DIB_Cmyk32);
+  if (caps & pdf::render_cap::kMaskTarget) return bitmap.Create(width, height, DIB_Mask8);
+  return bitmap.Create(width, height, has_alpha ? DIB_Argb32 : DIB_Rgb32);
 }
 
 void CJXQ_RenderDevice::SaveState() { driver_->SaveState(); }

@@ -187,6 +187,38 @@ TEST(ApplicationDevice, GetsTransparentStrokesAndLinesWholeIfItCanDrawThem) {
   }
 }
 
+TEST(ApplicationDevice, MixesInksAsSuchOnAPress) {
+  const auto inks = [](uint32_t cmyk, int alpha) { return pdf::PaintColor::FromCmyk(cmyk, alpha); };
+  const auto picture = CJXQ_DIBitmap::Make(40, 40, DIB_Cmyk32);
+  ASSERT_TRUE(picture->CompositeRect(0, 0, 40, 40, inks(0x00FF8000, 255)));
+  CJXQ_StrokeStyleData pen;
+  pen.line_width = 8;
+  CJXQ_PathData box;
+  box.AppendRect(100, 20, 180, 100);
+  const auto draw = [&](CJXQ_RenderDevice& device) {
+    device.FillRect({0, 0, 150, 150}, inks(0xC0000000, 255));
+    device.FillRect({0, 0, 50, 100}, inks(0x00FF0000, 128));
+    device.DrawPath(box, nullptr, &pen, inks(0x0000FF00, 255), inks(0x000000FF, 128),
+                    {.rule = pdf::FillRule::Winding, .group = true});
+    device.DrawBitmap(*picture, 20, 120, {}, BlendType::Multiply);
+    const auto job = device.StartTransformedBitmap(*picture, 128, {}, {60, 20, -20, 60, 100, 110}, {});
+    while (job && device.ContinueTransformedBitmap(*job, nullptr)) {
+    }
+  };
+  const auto expected = CJXQ_DIBitmap::Make(200, 200, DIB_Cmyk32), sheet = expected->Clone();
+  CJXQ_GeDevice memory;
+  memory.Attach(expected.get());
+  draw(memory);
+
+  test::PlainDriver::Calls calls;
+  CJXQ_RenderDevice device;
+  ASSERT_TRUE(
+      device.SetDeviceDriver(std::make_unique<test::PlainDriver>(*sheet, kReadsBack | kCmykTarget, calls)));
+  draw(device);
+  EXPECT_TRUE(std::ranges::equal(sheet->GetBuffer(), expected->GetBuffer()));
+  EXPECT_EQ(calls.bitmaps, 4);
+}
+
 // 200 pixels on 8 millimetres.
 class FinePrinter final : public test::PlainDriver {
  public:
