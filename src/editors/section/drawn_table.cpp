@@ -180,7 +180,14 @@ std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf:
   std::vector<CJXQ_FloatRect> boxes;
   for (const pdf::PathEdges& edges : paths) boxes.push_back(edges.empty() ? CJXQ_FloatRect() : BoxOf(edges));
   const std::vector<size_t> groups = GroupTouching(paths, boxes);
-  std::optional<DrawnTable> found;
+  const auto is_one_cell = [](const DrawnTable& table) {
+    return table.rect.Height() < table.cell.Height() + kRuleReach &&
+           table.rect.Width() < table.cell.Width() + kRuleReach;
+  };
+  const auto is_lower = [](const CJXQ_FloatRect& cell, const std::optional<DrawnTable>& other) {
+    return !other || cell.Height() < other->cell.Height();
+  };
+  std::optional<DrawnTable> found, grid;  // the latter has several cells
   for (size_t group = 0; group < groups.size(); ++group) {
     if (groups[group] != group || paths[group].empty()) continue;
     DrawnTable table = {.rect = boxes[group], .cell = {}, .paths = {}};
@@ -191,15 +198,22 @@ std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf:
     }
     if (!table.rect.ContainsPoint(point.x, point.y)) continue;
     const std::optional<CJXQ_FloatRect> cell = CellAround(point, table.rect, paths, table.paths);
-    if (!cell || (found && found->cell.Height() <= cell->Height())) continue;
+    if (!cell) continue;
     table.cell = *cell;
-    found = std::move(table);
+    if (!is_one_cell(table) && is_lower(*cell, grid)) grid = table;
+    if (is_lower(*cell, found)) found = std::move(table);
   }
   // The ground of a row with a single text tells nothing of the other rows.
-  const bool is_one_cell = found && found->rect.Height() < found->cell.Height() + kRuleReach &&
-                           found->rect.Width() < found->cell.Width() + kRuleReach;
-  if (!found || is_one_cell) {
-    if (std::optional<DrawnTable> rows = FindRows(point, paths)) found = std::move(rows);
+  if (!found || is_one_cell(*found)) {
+    if (std::optional<DrawnTable> rows = FindRows(point, paths)) {
+      // Paragraphs may be shaded between the margins of their cells. These grounds are as wide in all rows of
+      // a column.
+      constexpr float kMargins = 16;
+      const bool are_in_cells = grid && found && grid->cell.Width() - found->cell.Width() < kMargins &&
+                                (rows->rect.top > grid->cell.top + kRuleReach ||
+                                 rows->rect.bottom < grid->cell.bottom - kRuleReach);
+      found = std::move(are_in_cells ? grid : rows);
+    }
   }
   if (found) AddFrames(paths, *found);
   return found;
