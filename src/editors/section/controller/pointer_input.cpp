@@ -107,11 +107,20 @@ void Controller::SetHandleCursor(int handle) {
 std::optional<PageItem> Controller::FindItemAt(Page* page, Point point, editors::Margin margin) {
   // Large letters behind a text hold it too; whoever clicks there means the text.
   constexpr float kMuchLarger = 4;
+  // Where one line of a text is longer than the next, another text may stand behind that.
+  const auto has_line_there = [&](const PageItem& item) {
+    const Point upright = item.Turned(*page->PageViewGetPDFPage()).FromPage().Transform(point);
+    return item.box && std::ranges::any_of(item.box->lines, [&](const TextBoxLine& line) {
+             return line.rect.ContainsPoint(upright.x, upright.y);
+           });
+  };
   std::optional<PageItem> found;
   for (const PageItem& item : ItemsOf(page)) {
     const bool is_there = !item.section || !item.section->IsDeleted();
     if (!is_there || !item.Turned(*page->PageViewGetPDFPage()).Holds(point, margin)) continue;
-    if (!found || found->rect.Height() > kMuchLarger * item.rect.Height()) found = item;
+    if (!found || found->rect.Height() > kMuchLarger * item.rect.Height() ||
+        (found->box && !has_line_there(*found) && has_line_there(item)))
+      found = item;
   }
   return found;
 }

@@ -158,6 +158,25 @@ TEST(SectionController, AClickThroughAFrameMeansTheTextBehindIt) {
   }
 }
 
+// The text before it has a longer line above, and so a box that reaches over it.
+TEST(SectionController, AClickOnALineMeansItsText) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  pdf.AddPage("BT /F 12 Tf 10 150 Td (First words of a long line) Tj 0 -14 Td (end) Tj 90 0 Td (Next) Tj ET",
+              "/Resources<</Font<</F " + font + ">>>>");
+  SectionSession session(pdf.Build());
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&session.page(), pdf::merge_mode::kBlocks);
+  std::vector<TextBoxBlock> boxes(2);
+  for (const TextBoxBlock& block : merge.GetBlocks()) {
+    for (const TextBoxLine& line : block.lines) boxes[line.rect.left > 50].AppendLine(line);
+  }
+  session.controller.SetPageTextBoxes(&session.view, std::move(boxes));
+  session.Click({102, 139});
+  ASSERT_TRUE(session.controller.GetFocusEdit());
+  EXPECT_NEAR(session.FocusRect().left, 100, 1);
+}
+
 TEST(SectionController, AClickBesideATextInATableCellTypesIntoIt) {
   struct Case {
     const char* what;
