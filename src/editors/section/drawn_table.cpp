@@ -159,6 +159,17 @@ bool IsFourCorners(const pdf::PathEdges& edges) {
   return true;
 }
 
+// Labels and notes often have round corners instead.
+bool IsRectangle(const DrawnTable& table, std::span<const pdf::PathEdges> paths) {
+  constexpr float kSame = 0.5f;
+  return std::ranges::all_of(table.paths, [&](size_t i) {
+    return std::ranges::all_of(paths[i], [&](const CJXQ_FloatRect& edge) {
+      return IsLevel(edge) ? edge.Width() > table.rect.Width() - kSame
+                           : edge.Height() > table.rect.Height() - kSame;
+    });
+  });
+}
+
 }  // namespace
 
 std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf::PathEdges> paths) {
@@ -209,7 +220,8 @@ std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf:
       // Paragraphs may be shaded between the margins of their cells. These grounds are as wide in all rows of
       // a column.
       constexpr float kMargins = 16;
-      const bool are_in_cells = grid && found && grid->cell.Width() - found->cell.Width() < kMargins &&
+      const bool are_in_cells = grid && found && IsRectangle(*found, paths) &&
+                                grid->cell.Width() - found->cell.Width() < kMargins &&
                                 (rows->rect.top > grid->cell.top + kRuleReach ||
                                  rows->rect.bottom < grid->cell.bottom - kRuleReach);
       found = std::move(are_in_cells ? grid : rows);

@@ -216,21 +216,25 @@ TEST(DrawnTable, GroundsOfSeveralRowsAreOneTable) {
   }
 }
 
-// Word processors shade a paragraph only between the margins of its cell.
+// Word processors shade a paragraph only between the margins of its cell. Labels, which grow by themselves,
+// have round corners.
 TEST(DrawnTable, ShadedParagraphsAreNoTableWithinTheirCells) {
-  const auto frame = [](float left, float right, float bottom, float top) {
-    return pdf::PathEdges{{left, right, top, top},
-                          {left, right, bottom, bottom},
-                          {left, left, bottom, top},
-                          {right, right, bottom, top}};
+  const auto frame = [](float left, float right, float bottom, float top, float corner = 0) {
+    return pdf::PathEdges{{left + corner, right - corner, top, top},
+                          {left + corner, right - corner, bottom, bottom},
+                          {left, left, bottom + corner, top - corner},
+                          {right, right, bottom + corner, top - corner}};
   };
-  const std::vector<pdf::PathEdges> paths = {frame(50, 150, 480, 520), frame(150, 250, 480, 520),
-                                             frame(50, 150, 440, 480), frame(150, 250, 440, 480),
-                                             frame(56, 144, 494, 506), frame(56, 144, 454, 466)};
-  const auto table = editors::FindDrawnTable({100, 500}, paths);
-  ASSERT_TRUE(table);
-  EXPECT_EQ(table->cell, CJXQ_FloatRect(50, 150, 480, 520));
-  EXPECT_EQ(table->rect, CJXQ_FloatRect(50, 250, 440, 520));
+  for (const float corner : {0.0f, 3.0f}) {
+    SCOPED_TRACE(corner);
+    const std::vector<pdf::PathEdges> paths = {
+        frame(50, 150, 480, 520),  frame(150, 250, 480, 520),        frame(50, 150, 440, 480),
+        frame(150, 250, 440, 480), frame(56, 144, 494, 506, corner), frame(56, 144, 454, 466, corner)};
+    const auto table = editors::FindDrawnTable({100, 500}, paths);
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->cell.Height(), corner > 0 ? 12 : 40);
+    EXPECT_EQ(table->rect.Width(), corner > 0 ? 88 - 2 * corner : 200);
+  }
 }
 
 // Its clip leaves only the sides of a cell, since the strips behind the lines cover the rest.
