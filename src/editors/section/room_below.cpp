@@ -11,7 +11,8 @@ namespace {
 
 constexpr float kTightLines = 6;   // how far the boxes of two lines may overlap
 constexpr float kSharedWidth = 1;  // neighbouring columns may touch
-constexpr float kGapAboveFoot = 6;
+constexpr float kLeastGapAboveFoot = 6;
+constexpr float kUsualGap = 12;  // white space gives way down to this
 
 float SharedWidth(const CJXQ_FloatRect& rect, float left, float right) {
   return std::min(rect.right, right) - std::max(rect.left, left);
@@ -99,7 +100,17 @@ bool IsSmallBulletOf(const CJXQ_FloatRect& bullet, const CJXQ_FloatRect& text, f
          bullet.bottom > text.top - line_height;
 }
 
-// The same for text that runs to the left.
+// A box to tick beside any line of a text: forms have several lines of choices.
+bool IsTickBoxOf(const CJXQ_FloatRect& box, const CJXQ_FloatRect& text, float line_height) {
+  constexpr float kSmallest = 0.6f, kLargest = 1.5f, kFarthest = 1.5f;  // in line heights
+  constexpr float kSquare = 1;
+  return std::abs(box.Width() - box.Height()) < kSquare && box.Height() > kSmallest * line_height &&
+         box.Height() < kLargest * line_height && box.right <= text.left &&
+         text.left - box.right < kFarthest * line_height && box.Center().y < text.top &&
+         box.Center().y > text.bottom;
+}
+
+// A label of text that runs to the left.
 bool IsBulletBehind(const CJXQ_FloatRect& bullet, const CJXQ_FloatRect& text, float line_height) {
   constexpr float kFarthest = 3;  // in heights of the bullet
   const auto mirrored = [](const CJXQ_FloatRect& rect) {
@@ -195,7 +206,8 @@ class Pushing {
     if (is_in_row_ && !goes_on_in_rows) column_ = ColumnOfRow(text, neighbours, text_count);
   }
 
-  // Pushes those in `order`, which goes from top to bottom. Wider gaps than `least_gap` shrink to that.
+  // Pushes those in `order`, which goes from top to bottom. Wider gaps than `least_gap` shrink to that, and
+  // to the usual one if nothing more has to move then.
   std::vector<float> Push(float growth, std::span<const size_t> order, float least_gap) const {
     std::vector<float> distances(neighbours_.size());
     float push = growth, left = text_.left, right = text_.right, bottom = text_.bottom;
@@ -212,7 +224,8 @@ class Pushing {
         passed.push_back(i);
         continue;
       }
-      const float gap = IsFoot(next) ? std::min(least_gap, kGapAboveFoot) : least_gap;
+      const float gap = IsFoot(next) ? GapAboveFoot(least_gap) : least_gap;
+      if (bottom - next.top - push >= std::min(gap, kUsualGap)) break;
       push -= std::max(bottom - next.top - gap, 0.0f);
       if (push <= 0) break;
       // What follows a wide table or picture has to make room for all of that.
@@ -241,6 +254,10 @@ class Pushing {
   }
 
  private:
+  static float GapAboveFoot(float least_gap) {
+    return std::min(least_gap, std::clamp(least_gap / 2, kLeastGapAboveFoot, kUsualGap));
+  }
+
   // It stands at the same height on all pages, and stays there as long as it can.
   bool IsFoot(const CJXQ_FloatRect& rect) const {
     constexpr float kTallest = 20;
@@ -270,6 +287,7 @@ class Pushing {
       const auto text = std::ranges::find_if(order, [&](size_t i) {
         return i < text_count_ && distances[i] > 0 &&
                (is_before(neighbours_[i]) ||
+                (label >= text_count_ && IsTickBoxOf(box, neighbours_[i], usual_line_height_)) ||
                 (may_be_behind && IsBulletBehind(box, neighbours_[i], usual_line_height_))) &&
                !are_parted(box, neighbours_[i]);
       });
@@ -404,11 +422,27 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
   }
   std::ranges::sort(below, std::greater(), [&](size_t i) { return neighbours[i].top; });
 
-  const Pushing pushing(text, neighbours, text_count, line_height, floors.foot);
+  const float last_text = std::max(floors.foot, floors.last_text);
   const bool stays_in_cell = growth <= 0 || !IsRuleBetween(text, text.bottom - growth, rules);
   PushedDown pushed{.distances = std::vector<float>(neighbours.size())};
+  // With room on the page, the gaps above headings keep their width, or most of it.
+  const auto has_free_room = [&](size_t i) {
+    const CJXQ_FloatRect& rect = neighbours[i];
+    const float distance = pushed.distances[i], bottom = rect.bottom - distance;
+    return distance <= 0 || (rect.top > last_text && bottom >= FloorOf(rect, rules, floors.usual) &&
+                             !IsRuleBetween(rect, bottom - kLeastGapAboveFoot, floors.frames));
+  };
+  if (floors.keeps_gaps && stays_in_cell) {
+    constexpr float kWidestGap = 36, kStep = 3;
+    const Pushing pushing(text, neighbours, text_count, line_height, last_text);
+    for (float gap = kWidestGap; gap > kUsualGap; gap -= kStep) {
+      pushed.distances = pushing.Push(growth, below, gap);
+      if (std::ranges::all_of(below, has_free_room)) return pushed;
+    }
+  }
+  const Pushing pushing(text, neighbours, text_count, line_height, floors.foot);
   const std::pair<float, float> attempts[] = {
-      {12.0f, floors.usual}, {6.0f, floors.usual}, {2.0f, floors.usual}, {2.0f, floors.lowest}};
+      {kUsualGap, floors.usual}, {6.0f, floors.usual}, {2.0f, floors.usual}, {2.0f, floors.lowest}};
   for (const auto& [least_gap, floor] : attempts) {
     pushed.distances = pushing.Push(growth, below, least_gap);
     float missing = 0;
@@ -495,7 +529,7 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
   Surroundings around = {.text = text, .rects = {}, .edges = {}, .drawings = {}, .floors = {}};
   const float cut = text.bottom - cut_ - row_ / 2;
   const auto restore = [&](float& y) { y += y < cut ? row_ : 0; };
-  float lowest_text = text.bottom;
+  CJXQ_FloatRect last_text = text;
   for (const Neighbour& neighbour : neighbours) {
     if (neighbour.follows) break;
     CJXQ_FloatRect rect = neighbour.BoxIn(from_page);
@@ -517,25 +551,34 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
     around.edges.push_back(std::move(edges));
     if (!neighbour.is_text) continue;
     ++around.text_count;
-    if (rect.bottom > paper.bottom) lowest_text = std::min(lowest_text, rect.bottom);
+    if (rect.bottom > paper.bottom && rect.bottom < last_text.bottom) last_text = rect;
   }
   JoinStripsBehind(neighbours, around);
-  constexpr float kUsualMargin = 36, kTallestFoot = 72, kFootOfPage = 0.1f;  // the last of its height
-  around.floors = {.usual = std::min(lowest_text, paper.bottom + kUsualMargin),
-                   .lowest = std::min(lowest_text, paper.bottom + kLeastMargin),
-                   .foot = paper.bottom + std::min(kTallestFoot, kFootOfPage * paper.Height())};
+  constexpr float kUsualMargin = 36, kTallestFoot = 72;
+  constexpr float kFootOfPage = 0.1f, kHighFoot = 0.2f;  // of its height
+  const bool is_foot =
+      last_text.bottom < text.bottom && last_text.top < paper.bottom + kHighFoot * paper.Height();
+  around.floors = {.usual = std::min(last_text.bottom, paper.bottom + kUsualMargin),
+                   .lowest = std::min(last_text.bottom, paper.bottom + kLeastMargin),
+                   .foot = paper.bottom + std::min(kTallestFoot, kFootOfPage * paper.Height()),
+                   .keeps_gaps = true,
+                   .last_text = is_foot ? last_text.top + 1 : paper.bottom};
   return around;
 }
 
 PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, float growth) {
   std::vector<FixedRule> rules;
+  Floors floors = around.floors;
   for (size_t i = 0; i < around.rects.size(); ++i) {
     const bool draws_table = table && std::ranges::count(table->paths, i) > 0;
-    if (!draws_table && !IsBelow(around.rects[i], around.text)) AddRulesOf(around.edges[i], rules);
+    if (draws_table || IsBelow(around.rects[i], around.text)) continue;
+    AddRulesOf(around.edges[i], rules);
+    for (const CJXQ_FloatRect& edge : around.edges[i])
+      if (edge.Width() > edge.Height()) floors.frames.push_back({edge.left, edge.right, edge.top});
   }
-  return table ? GrowRow(around.text, growth, around.rects, around.text_count, *table, rules, around.floors,
+  return table ? GrowRow(around.text, growth, around.rects, around.text_count, *table, rules, floors,
                          around.line_height)
-               : PushDown(around.text, growth, around.rects, around.text_count, rules, around.floors,
+               : PushDown(around.text, growth, around.rects, around.text_count, rules, floors,
                           around.line_height);
 }
 

@@ -83,7 +83,10 @@ struct PushedDown {
 
 struct Floors {
   float usual, lowest;
-  float foot = 0;  // single lines that begin below it are the foot of the page
+  float foot = 0;           // single lines that begin below it are the foot of the page
+  bool keeps_gaps = false;  // what has to move takes all below along, as far as there is room
+  float last_text = 0;      // what begins below it stays then, as the number of a page with a wide margin
+  std::vector<FixedRule> frames = {};  // around what stands below; only for that, too
 };
 
 inline constexpr float kAnyHeight = std::numeric_limits<float>::max();

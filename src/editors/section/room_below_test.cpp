@@ -109,6 +109,13 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        true,
        {},
        1},
+      {"also those beside its other lines",
+       14,
+       {{50, 250, 622, 662}, {30, 42, 650, 662}, {30, 42, 636, 648}, {10, 22, 636, 648}},
+       {14, 14, 14, 0},
+       true,
+       {},
+       1},
       {"so do small bullets, which stand lower",
        14,
        {{50, 250, 622, 662}, {30, 35, 652, 657}, {30, 35, 638, 643}},
@@ -177,6 +184,26 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
                           {kFloor, kLowest, c.foot}, kLineHeight);
     EXPECT_THAT(pushed.distances, testing::Pointwise(testing::FloatNear(0.01f), c.distances));
     EXPECT_EQ(pushed.has_room, c.has_room);
+  }
+}
+
+// A heading stands 20 points below the text, which grows by a line of 14, and a paragraph closely below that.
+TEST(RoomBelow, GapsAboveHeadingsStayWhereThePageHasRoom) {
+  const struct {
+    const char* what;
+    CJXQ_FloatRect paragraph;
+    std::vector<editors::FixedRule> frames;
+    std::vector<float> distances;  // of the heading, the paragraph and the page's number
+  } cases[] = {{"free room", {50, 250, 300, 632}, {}, {14, 14, 0}},
+               {"down to the foot", {50, 250, 74, 632}, {}, {9, 9, 0}},
+               {"in a frame", {50, 250, 116, 632}, {{40, 260, 100}}, {9, 9, 0}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::vector<CJXQ_FloatRect> neighbours = {{50, 250, 640, 652}, c.paragraph, {50, 90, 46, 56}};
+    const editors::Floors floors = {
+        .usual = 40, .lowest = 4, .foot = 60, .keeps_gaps = true, .frames = c.frames};
+    EXPECT_EQ(editors::PushDown({50, 250, 672, 700}, 14, neighbours, 3, {}, floors, 14).distances,
+              c.distances);
   }
 }
 
