@@ -290,8 +290,24 @@ bool CJXQ_Edit::Backspace() {
   if (LeaveDrawnList()) return true;
   Place caret = caret_;
   text_.UpdateWordPlace(caret);
-  return DeleteText({PreviousCharacter(caret), caret}, Fit::Grow,
-                    [&] { Report(&IJXQ_Edit_OprNotify::OnBackspace, caret_, old_caret_); });
+  const auto report = [&] { Report(&IJXQ_Edit_OprNotify::OnBackspace, caret_, old_caret_); };
+  const bool is_first = caret.section == 0 && text_.GetSectionCount() > 1 &&
+                        text_.GetSectionEndPlace(caret) == text_.GetBeginWordPlace();
+  if (!is_first || !IsRichText()) return DeleteText({PreviousCharacter(caret), caret}, Fit::Grow, report);
+
+  // Nothing is above the first paragraph. Once it is empty, the next one comes up to its place.
+  BeginGroupUndo();
+  ChangeSections({0}, [&](int first) {
+    const pdf::SectionLook old = text_.GetSectionLook(first);
+    pdf::SectionLook look = text_.GetSectionLook(first + 1);
+    if (!look.line_props.empty() && !old.line_props.empty())
+      look.line_props[0].spacing = old.line_props[0].spacing;
+    text_.SetSectionLook(first, look);
+    return true;
+  });
+  const bool done = DeleteText({caret, NextCharacter(caret)}, Fit::Grow, report);
+  EndGroupUndo();
+  return done;
 }
 
 bool CJXQ_Edit::Delete() {

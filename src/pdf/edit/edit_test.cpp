@@ -45,6 +45,21 @@ TEST(Edit, KeysMoveThroughWrappedLines) {
   EXPECT_EQ(edit.GetCaretIndex(), 4);
 }
 
+TEST(Edit, BackspaceTakesAwayAFirstParagraphThatIsEmpty) {
+  TestEdit edit(100, u"ab\rcd", /*rich=*/true);
+  edit.GetVariableText().SetSecProps(1, {.alignment = pdf::TextAlignment::Centre});
+  edit.SetSelByIndex(0, 2);
+  edit.Clear();
+  for (int i = 0; i < 2; ++i) {
+    edit.Backspace();
+    EXPECT_EQ(edit.Text(), u"cd");
+    EXPECT_EQ(edit.GetVariableText().GetSecProps(0)->alignment, pdf::TextAlignment::Centre);
+  }
+  edit.Undo();
+  EXPECT_EQ(edit.GetSectionCount(), 2);
+  EXPECT_EQ(edit.GetVariableText().GetSecProps(0)->alignment, pdf::TextAlignment::Left);
+}
+
 TEST(Edit, TextTypedAtTheEndOfAWrappedLineDoesNotJoinTheNextLine) {
   const struct {
     const char* what;
