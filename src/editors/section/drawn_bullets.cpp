@@ -112,14 +112,22 @@ void DrawnBullets::Find(CJXQPDF_VariableText& text, const TurnedBox& box, const 
       if (grounds->Contains(*object->AsPath())) continue;
     }
     const bool bears_number = line->place.line == 0 && BearsNumberOf(*line, shape);
+    // One may be drawn as a ground and its outline.
+    const auto is_below = [&](const Bullet& other) {
+      return !other.hidden && other.begins_paragraph && line->place.line == 0 &&
+             other.last_box.ContainsPoint(shown.Center().x, shown.Center().y);
+    };
+    const auto first_shape = std::ranges::find_if(bullets_, is_below);
+    const void* const item = first_shape == bullets_.end() ? object.get() : first_shape->item;
     bullets_.push_back({.object = object.get(),
                         .words = {line->marks.begin(), line->marks.end()},
                         .begins_paragraph = line->place.line == 0,
                         .line = box.ToPage().Transform(line->begin),
                         .last_box = object->GetPaintedBox(),
+                        .item = item,
                         .bears_number = bears_number});
     if (line->place.line != 0) continue;
-    text.SetDrawnBullet(line->place.section, object.get(), bears_number);
+    text.SetDrawnBullet(line->place.section, item, bears_number);
     const bool is_before_text = line->runs_to_left ? shape.left > line->begin.x : shape.right < line->begin.x;
     for (Bullet& other : bullets_) {
       if ((!is_before_text && !bears_number) || other.hidden || other.object == object.get() ||
@@ -184,7 +192,7 @@ bool DrawnBullets::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQ
     const auto has_its_words = [&](const LineOfText& line) {
       return std::ranges::any_of(line.marks, [&](uint32_t mark) { return bullet.words.contains(mark); });
     };
-    const auto is_its_item = [&](int section) { return text.GetDrawnBullet(section) == bullet.object; };
+    const auto is_its_item = [&](int section) { return text.GetDrawnBullet(section) == bullet.item; };
     auto line = std::ranges::find_if(lines, has_its_words);
     if (bullet.begins_paragraph) {
       const bool opens_paragraph =

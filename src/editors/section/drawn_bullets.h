@@ -43,8 +43,9 @@ class DrawnBullets {
     CJXQ_PointF line;   // where that began on the page at first
     CJXQ_PointF way{};  // on the page, by which the bullet was moved since
     CJXQ_FloatRect last_box;
-    bool bears_number = false;  // that of its item
-    bool is_repeated = false;   // stands before, or beneath the number of, other paragraphs, too
+    const void* item = nullptr;  // by which the text knows it: the first of its shapes
+    bool bears_number = false;   // that of its item
+    bool is_repeated = false;    // stands before, or beneath the number of, other paragraphs, too
     std::vector<Copy> copies{};
     std::unique_ptr<CJXQPDF_PageObject> hidden{};  // while its paragraph is deleted
     ObjectLoan::KeptPlace place{};
