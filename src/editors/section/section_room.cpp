@@ -369,12 +369,25 @@ float MarginOfColumn(const editors::Surroundings& around, const editors::DrawnTa
 
 }  // namespace
 
-// How a single line stands in the room that its cell has.
-static pdf::TextAlignment AlignmentIn(float begin, float end, const CJXQ_FloatRect& line) {
-  constexpr float kSame = 1;
+// How a single line stands in the room that its cell has. `column` holds the texts above and below it there.
+static pdf::TextAlignment AlignmentIn(float begin, float end, const CJXQ_FloatRect& line,
+                                      std::span<const CJXQ_FloatRect> column) {
+  constexpr float kSame = 1, kSameInk = 1.5f;
+  constexpr int kFewestInColumn = 2;
   const float before = line.left - begin, behind = end - line.right;
+  const bool is_in_middle = std::abs(before - behind) < kSame;
+  // Long lines stand in the middle by chance, and numbers are too short for their margins to tell.
+  int begin_there = 0, are_centred = 0;
+  for (const CJXQ_FloatRect& other : column) {
+    const bool begins = std::abs(other.left - line.left) < kSameInk;
+    const bool is_centred = std::abs(other.Center().x - line.Center().x) < kSameInk;
+    begin_there += begins && !is_centred;
+    are_centred += is_centred && !begins;
+  }
+  if (is_in_middle && begin_there != are_centred && std::max(begin_there, are_centred) >= kFewestInColumn)
+    return begin_there > are_centred ? pdf::TextAlignment::Left : pdf::TextAlignment::Centre;
   if (before < line.Height()) return pdf::TextAlignment::Left;
-  if (std::abs(before - behind) < kSame) return pdf::TextAlignment::Centre;
+  if (is_in_middle) return pdf::TextAlignment::Centre;
   return behind < kSame ? pdf::TextAlignment::Right : pdf::TextAlignment::Left;
 }
 
@@ -662,12 +675,21 @@ void Section::EndBeforeNeighbours() {
   }
   const bool is_in_cell = table && !is_new && runs_on == RunsOn::Lines && line_count == 1;
   if (runs_on == RunsOn::LinesInCell || is_in_cell || fills_page) {
+    std::vector<CJXQ_FloatRect> column;
+    std::ranges::copy_if(TextsOf(around), std::back_inserter(column), [&](const CJXQ_FloatRect& other) {
+      const CJXQ_PointF centre = other.Center();
+      return table && table->rect.ContainsPoint(centre.x, centre.y) && other.left > begin - margin &&
+             other.right < end + margin;
+    });
     const pdf::TextAlignment alignment = is_title         ? pdf::TextAlignment::Centre
                                          : ends_at_margin ? pdf::TextAlignment::Right
-                                         : is_in_cell     ? AlignmentIn(begin, end, text)
+                                         : is_in_cell     ? AlignmentIn(begin, end, text, column)
                                                           : AlignmentOf(edit_.GetVariableText());
     const bool is_aligned = alignment == pdf::TextAlignment::Centre || alignment == pdf::TextAlignment::Right;
     const bool fills_cell = (table || fills_page) && is_aligned && FillCell(begin, end, alignment);
+    // In a narrow cell, a long word may run over a rule, but not over the next text.
+    if (fills_cell && is_in_cell && text.left - begin < text.Height())
+      return edit_.SetWordRoom(next_text - edit_.GetPlateRect().left);
     if (fills_cell || !is_in_cell) {
       // A word may come closer to the rules than the texts of its column do.
       if (table) begin = table->cell.left + kBlank * height;

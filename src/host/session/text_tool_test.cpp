@@ -639,6 +639,35 @@ TEST_P(GrowingText, FillsTheWidthOfItsCellWhereLinesAreAligned) {
   }
 }
 
+TEST_P(GrowingText, StandsInItsCellAsTheOthersOfItsColumn) {
+  if (GetParam()) GTEST_SKIP() << "That tool has cells of its own.";
+  const struct {
+    const char *what, *content;
+    CJXQ_PointF click;
+    float left;  // of the first letter, once another one is typed
+  } cases[] = {
+      {"a long line that is in the middle by chance",
+       "150 440 100 20 re 150 460 100 20 re 150 480 100 40 re S BT /F 10 Tf 172.2 509 Td (Z222222222) Tj 0 "
+       "-42 Td (11) Tj 0 -20 Td (333) Tj ET",
+       {220, 512},
+       172.2f},
+      {"a number in a narrow cell",
+       "150 440 24 20 re 150 460 24 20 re 150 480 24 40 re S BT /F 10 Tf 158.95 509 Td (Z) Tj -2.51 -42 Td "
+       "(11) Tj 0 -20 Td (33) Tj ET",
+       {163, 512},
+       156.17f},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.content);
+    host->Click(0, c.click);
+    host->Press(pdf::key::kEnd);
+    host->Type(u"1");
+    EXPECT_NEAR(PlaceOf(u'Z').x, c.left, 0.3);
+  }
+}
+
 TEST_P(GrowingText, OfNumbersKeepsTheirEnd) {
   Open(
       "50 520 m 250 520 l S 50 500 m 250 500 l S 50 480 m 250 480 l S 50 460 m 250 460 l S 50 460 m 50 520 l "
