@@ -82,6 +82,12 @@ std::vector<CJXQPVT_Line> LinesOf(CJXQPDF_VariableText& text) {
   return lines;
 }
 
+// Ornaments that touch the frame of a page don't make a table of it, which would have to grow.
+bool IsFrameOfPage(const CJXQ_FloatRect& cell, const CJXQ_FloatRect& page) {
+  constexpr float kNearlyAll = 0.9f, kMost = 0.5f;
+  return cell.Width() > kNearlyAll * page.Width() && cell.Height() > kMost * page.Height();
+}
+
 // Lines that fill their plate are aligned to the left even if the others are not.
 pdf::TextAlignment AlignmentOf(const CJXQPDF_VariableText& text) {
   pdf::TextAlignment alignment = pdf::TextAlignment::Left;
@@ -331,7 +337,8 @@ bool Section::MakeRoomFor(float growth) {
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   const editors::Surroundings around = GetSurroundings(neighbours);
   const std::optional<editors::DrawnTable> table = FindTable(around, /*to_grow=*/true);
-  const editors::DrawnTable* const growing = table ? &*table : nullptr;
+  const editors::DrawnTable* const growing =
+      table && !IsFrameOfPage(table->cell, from_page.TransformRect(page)) ? &*table : nullptr;
   const editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
   if (room_below_.Move(neighbours, down, growing, around.text, GetTurnedBox().ToPage(), *pushes_))
     RepaintPageArea(page_view_, {}, 0);
@@ -706,8 +713,9 @@ void Section::EndBeforeNeighbours() {
     return;
   }
   // Where no second line fits either, a single one may as well run on.
+  const bool can_grow = table && !IsFrameOfPage(table->cell, page);
   const bool has_room = text.bottom - height / 2 >= around.floors.lowest &&  // it may draw closer
-                        editors::FindRoomBelow(around, table ? &*table : nullptr, height).has_room;
+                        editors::FindRoomBelow(around, can_grow ? &*table : nullptr, height).has_room;
   if (end == plate.right || (line_count == 1 && !has_room)) return;
   end = std::max(end, is_new ? text.left + kLeastNewLine * height : text.right + editors::kRoundedPlaces);
   if (end < plate.right) edit_.SetPlateRect({plate.left, end, plate.bottom, plate.top}, /*paint=*/true);

@@ -996,13 +996,22 @@ TEST_P(GrowingText, AWideGapGoesWithTheLineThatIsBrokenBeforeIt) {
 }
 
 TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
-  Open("BT /F 12 Tf 50 500 Td (Name) Tj ET 150 480 2 40 re f BT /F 12 Tf 50 300 Td (12) Tj ET");
-  host->Click(0, {80, 503});
-  host->Press(pdf::key::kEnd);
-  host->Type(u" of the old Zebu");
-  EXPECT_NEAR(HeightOf(u'N'), 500, 0.1);
-  EXPECT_NEAR(PlaceOf(u'Z').x, 50, 0.1);
-  EXPECT_NEAR(HeightOf(u'Z'), 485.6, 1);
+  const std::string cases[] = {
+      "BT /F 12 Tf 50 500 Td (Name) Tj ET 150 480 2 40 re f BT /F 12 Tf 50 300 Td (12) Tj ET",
+      // A full page, whose frame is no table that would have to grow.
+      ".5 .5 399 599 re S 30 0 340 14 re f BT /F 12 Tf 50 500 Td (Name) Tj ET 150 480 2 40 re f 50 24 90 466 "
+      "re f"};
+  for (const std::string& content : cases) {
+    SCOPED_TRACE(content);
+    host.reset();
+    Open(content);
+    host->Click(0, {80, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" of the old Zebu");
+    EXPECT_NEAR(HeightOf(u'N'), 500, 0.1);
+    EXPECT_NEAR(PlaceOf(u'Z').x, 50, 0.1);
+    EXPECT_NEAR(HeightOf(u'Z'), 485.6, 1);
+  }
 }
 
 // Some producers set the blanks of a line as texts of their own.
