@@ -584,6 +584,17 @@ bool EndsUnseen(const editors::DrawnTable& table, const CJXQ_FloatRect& line,
          std::ranges::all_of(table.paths, is_unseen);
 }
 
+// Whether two grounds of one row touch behind the text.
+bool RunsOverGrounds(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> grounds) {
+  return std::ranges::any_of(grounds, [&](const CJXQ_FloatRect& ground) {
+    return ground.right > text.left + kSameMargin && ground.right < text.right - kSameMargin &&
+           std::ranges::any_of(grounds, [&](const CJXQ_FloatRect& next) {
+             return std::abs(next.left - ground.right) < editors::kRuleReach &&
+                    std::abs(next.top - ground.top) < editors::kSameHeight;
+           });
+  });
+}
+
 }  // namespace
 
 // Text that has no room below draws its lines closer.
@@ -653,9 +664,19 @@ void Section::EndBeforeNeighbours() {
   const auto is_beside = [&](const CJXQ_FloatRect& rect, float overlap) {
     return rect.bottom < text.top - overlap * height && rect.top > text.bottom + overlap * height;
   };
+  // Spreadsheets colour each cell by itself, and a text may run over several.
+  const auto is_ground = [&](size_t i) {
+    const CJXQPDF_PathObject* const path = neighbours[i].path;
+    return path && path->IsFilled() && !path->stroke && is_beside(around.rects[i], 0.25f) &&
+           std::min(around.rects[i].Width(), around.rects[i].Height()) > editors::kThickestRule;
+  };
+  std::vector<CJXQ_FloatRect> grounds;
+  for (size_t i = around.text_count; i < around.rects.size(); ++i)
+    if (is_ground(i)) grounds.push_back(around.rects[i]);
+  const bool runs_over_grounds = !is_new && RunsOverGrounds(text, grounds);
   for (size_t i = 0; i < around.rects.size(); ++i) {
     const CJXQ_FloatRect& rect = around.rects[i];
-    if (!neighbours[i].has_ink || !is_beside(rect, 0.25f)) continue;
+    if (!neighbours[i].has_ink || !is_beside(rect, 0.25f) || (runs_over_grounds && is_ground(i))) continue;
     i < around.text_count ? stop_at_text(rect) : stop_at(rect.left, rect.right);
     for (const CJXQ_FloatRect& edge : around.edges[i]) {
       if (edge.Width() < 1 && is_beside(edge, 0.5f)) stop_at(edge.left, edge.right);

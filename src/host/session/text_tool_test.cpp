@@ -1014,6 +1014,19 @@ TEST_P(GrowingText, SingleLinesEndBeforeTheirNeighbours) {
   }
 }
 
+// Spreadsheets colour each cell by itself, also those that the text of another one covers.
+TEST_P(GrowingText, RunsOnOverTheGroundsOfEmptyCells) {
+  Open(
+      ".9 g 50 490 30 20 re f 80 490 30 20 re f 110 490 30 20 re f 140 490 30 20 re f 0 g BT /F 12 Tf 52 496 "
+      "Td "
+      "(Long name) Tj ET");
+  host->Click(0, {70, 499});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" of Xylo");
+  EXPECT_NEAR(PlaceOf(u'X').x, 128.7, 0.5);
+  EXPECT_NEAR(HeightOf(u'X'), 496, 0.1);
+}
+
 // Some producers set the blanks of a line as texts of their own.
 // It happens to end where a text far above does.
 TEST_P(GrowingText, ACaptionStaysClearOfTheParagraphAroundIt) {
