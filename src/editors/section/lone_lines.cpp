@@ -5,7 +5,9 @@
 #include <optional>
 #include <utility>
 
+#include "editors/section/moving.h"
 #include "editors/section/word_order.h"
+#include "pdf/core/objects/object.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_edges.h"
 #include "pdf/page/text_object.h"
@@ -57,6 +59,15 @@ std::vector<CJXQ_FloatRect> FindTexts(const CJXQPDF_Page& page, const CJXQ_Matri
     if (object->IsText()) texts.push_back(to_upright.TransformRect(object->GetPaintedBox()));
   }
   return texts;
+}
+
+bool HasFields(const CJXQPDF_Page& page) {
+  const CJXQPDF_Array* const annotations = page.GetDict() ? page.GetDict()->GetArrayFor("Annots") : nullptr;
+  for (size_t i = 0; annotations && i < annotations->size(); ++i) {
+    const CJXQPDF_Dictionary* const annotation = annotations->GetDictAt(i);
+    if (annotation && annotation->GetStringFor("Subtype") == "Widget") return true;
+  }
+  return false;
 }
 
 constexpr float kLeastWidth = 16;  // of running text, in font sizes; names and dates are shorter
@@ -178,6 +189,73 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
     }
   }
   return are_lone;
+}
+
+std::optional<float> FindEvenDistance(const TextBoxLine& line, float baseline, const CJXQPDF_Page& page,
+                                      const CJXQ_Matrix& to_upright) {
+  constexpr int kLeastDistances = 3, kLeastAlike = 3;
+  constexpr float kSameBegin = 1.5f;
+  constexpr float kSameSize = 0.05f, kSameRow = 0.5f, kSameDistance = 0.04f,
+                  kFarthest = 2.2f;  // in font sizes
+  if (HasFields(page)) return {};    // labels stand as far apart as their fields do
+  const float size = line.average_font_size;
+  struct Row {
+    float baseline;
+    bool is_alike;
+  };
+  std::vector<Row> rows = {{baseline, true}};
+  std::vector<float> rules;
+  const auto shares_column = [&](const CJXQ_FloatRect& rect) {
+    return rect.right > line.rect.left && rect.left < line.rect.right;
+  };
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (object->IsPath()) {
+      for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*object->AsPath(), to_upright))
+        if (edge.Width() > edge.Height()) rules.push_back(edge.top);
+    } else if (!text) {  // boxes to fill in may be forms of their own
+      rules.push_back(to_upright.TransformRect(object->GetPaintedBox()).top);
+    }
+    if (!text || !HaveInk({object.get()})) continue;
+    const CJXQ_FloatRect rect = to_upright.TransformRect(text->GetPaintedBox());
+    const CJXQ_Matrix matrix = text->GetTextMatrix() * to_upright;
+    const float text_size = std::abs(matrix.d) * text->GetFontSize();
+    const bool begins_there = std::abs(rect.left - line.rect.left) < kSameBegin ||
+                              std::abs(rect.right - line.rect.right) < kSameBegin;  // to the left
+    const bool is_alike =
+        begins_there && line.fonts.contains(text->GetFont()) && std::abs(text_size - size) < kSameSize * size;
+    if (!shares_column(rect)) {
+      if (std::abs(matrix.f - baseline) < kSameRow * size) return {};  // the rows of a table
+      continue;
+    }
+    const auto row =
+        std::ranges::find_if(rows, [&](const Row& other) { return std::abs(other.baseline - matrix.f) < 1; });
+    if (row == rows.end()) {
+      rows.push_back({matrix.f, is_alike});
+    } else {
+      row->is_alike |= is_alike;
+    }
+  }
+  std::ranges::sort(rows, std::greater(), &Row::baseline);
+  const auto own = std::ranges::find(rows, baseline, &Row::baseline);
+  const auto distance_below = [](auto row) { return row->baseline - std::next(row)->baseline; };
+  std::optional<float> even;
+  for (const bool is_above : {false, true}) {
+    if (is_above ? own == rows.begin() : std::next(own) == rows.end()) continue;
+    const float distance = distance_below(is_above ? std::prev(own) : own);
+    const auto is_even = [&](auto row) {
+      return std::abs(distance_below(row) - distance) < kSameDistance * size;
+    };
+    auto first = own, last = own;
+    while (first != rows.begin() && is_even(std::prev(first))) --first;
+    while (std::next(last) != rows.end() && is_even(last)) ++last;
+    const auto lies_within = [&](float rule) { return rule < first->baseline && rule > last->baseline; };
+    if (last - first >= kLeastDistances && distance < kFarthest * size &&
+        std::count_if(first, std::next(last), [](const Row& row) { return row.is_alike; }) >= kLeastAlike &&
+        std::ranges::none_of(rules, lies_within))
+      even = std::min(even.value_or(distance), distance);
+  }
+  return even;
 }
 
 }  // namespace editors

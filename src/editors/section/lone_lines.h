@@ -3,6 +3,7 @@
 // Lines that stand for themselves: addresses, lists of names, and those that are centred or set to the right,
 // as titles, invitations, the sender of a letter, the labels of sums.
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -31,5 +32,11 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
 // how far they may reach. `to_upright` leads from the page to the axes of the block.
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
                                 const CJXQ_Matrix& to_upright);
+
+// Returns the distance of the lines around a single one, if all stand evenly there, as with double spacing:
+// four or more, of which most begin at its place in its font. Nothing in forms and tables, where lines of one
+// cell stand closer than the rows.
+std::optional<float> FindEvenDistance(const TextBoxLine& line, float baseline, const CJXQPDF_Page& page,
+                                      const CJXQ_Matrix& to_upright);
 
 }  // namespace editors

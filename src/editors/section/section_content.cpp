@@ -798,6 +798,12 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     const auto usual_distance = [&](float size) { return UsualDistanceOnPage(*page, to_upright, size); };
     SetInnerSpacing(lines, usual_distance, content);
   }
+  if (!is_note && !section.IsVertical() && block.lines.size() == 1 && lines[0].box.Height() > 0) {
+    const LineBox& box = lines[0].box;
+    const std::optional<float> distance =
+        editors::FindEvenDistance(block.lines[0], box.top - box.ascent, *page, to_upright);
+    if (distance) content.paragraphs[0].spacing_below = *distance / box.Height() - 1;
+  }
   if (has_entries && content.paragraphs.size() > 1)
     content.paragraphs[0].line_spacing = content.paragraphs[1].line_spacing;
 

@@ -1763,6 +1763,27 @@ TEST_P(GrowingText, ShortLinesAndLongWordsRunOnWhereThereIsRoom) {
   EXPECT_NEAR(HeightOf(u'P'), 486, 0.01);
 }
 
+// Titles in another font part the paragraphs of such a page.
+TEST_P(GrowingText, NewLinesStandAsFarFromOthersAsAllDoAroundThem) {
+  const struct {
+    const char* what;
+    std::string last;
+    float distance;
+  } cases[] = {{"evenly", "0 -19 Td (Roads) Tj", 19}, {"a list and its title", "0 -44 Td (Roads) Tj", 12}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(
+        "BT /F 10 Tf 50 538 Td (Farms) Tj /F 13 Tf 0 -19 Td (Mills) Tj /F 10 Tf 0 -19 Td (Houses) Tj "
+        "/F 13 Tf 0 -19 Td (Towns) Tj /F 10 Tf " +
+        c.last + " ET");
+    host->Click(0, {60, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nZebu");
+    EXPECT_NEAR(HeightOf(u'Z'), 500 - c.distance, 1);
+  }
+}
+
 TEST_P(GrowingText, NewLinesStandCloseToOneThatStandsFarBelowOthers) {
   Open(
       "BT /F 10 Tf 50 500 Td (Name of it) Tj 0 -60 Td (Other thing) Tj 0 -60 Td (Third of all) Tj ET "

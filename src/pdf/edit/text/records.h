@@ -137,6 +137,8 @@ struct CJXQPVT_SecProps {
   CJXQPVT_Justification on_page{};
   // The same as line_spacing, from the second line on, where the page had only one line.
   std::optional<float> inner_spacing = std::nullopt;
+  // The same for a new paragraph below it, where the lines around stand evenly.
+  std::optional<float> spacing_below = std::nullopt;
 
   bool operator==(const CJXQPVT_SecProps&) const = default;
 };

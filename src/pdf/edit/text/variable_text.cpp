@@ -246,7 +246,8 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
     const bool is_typed = carry_lines || !style.section;
     if (is_typed && info.sec_props && info.sec_props->inner_spacing)
       first_spacing = info.sec_props->line_spacing =
-          SpacingBelowSingleLine(sections_, *info.sec_props->inner_spacing);
+          info.sec_props->spacing_below ? *info.sec_props->spacing_below
+                                        : SpacingBelowSingleLine(sections_, *info.sec_props->inner_spacing);
   }
   // The items of lists begin with their label. A new paragraph gets none and begins below their text, unless
   // it takes the label along.
