@@ -23,6 +23,23 @@ bool IsOnOneLine(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
   return shared.Width() > 0 && shared.Height() * 2 > std::min(a.Height(), b.Height());
 }
 
+// How much of the text's height the cover hides.
+float HiddenHeight(const CJXQ_FloatRect& text, const CJXQ_FloatRect& cover) {
+  CJXQ_FloatRect shared = text;
+  shared.Intersect(cover);
+  return shared.Width() > 0 ? std::max(shared.Height(), 0.0f) : 0;
+}
+
+// Whether the object is hidden there, or of a text only a part such as its descenders, and was not before.
+bool IsNewlyHidden(const CJXQPDF_PageObject& object, const CJXQ_FloatRect& old_box,
+                   const CJXQ_FloatRect& cover) {
+  constexpr float kNoticed = 0.5f;
+  const CJXQ_FloatRect& box = object.GetPaintedBox();
+  if (IsOnOneLine(cover, old_box)) return false;
+  return IsOnOneLine(cover, box) ||
+         (object.IsText() && HiddenHeight(box, cover) > HiddenHeight(old_box, cover) + kNoticed);
+}
+
 // Whether text beneath the object is not seen.
 bool IsOpaque(const CJXQPDF_PageObject& object) {
   const bool is_filled = !object.IsPath() || object.AsPath()->IsFilled();
@@ -215,6 +232,8 @@ class ObjectLoan::DrawingOrder {
   }
 
  private:
+  // Above the topmost of the borrowed objects only the grounds of other texts count. What lies there over the
+  // text may be meant to hide it.
   void RaiseHidden(const Objects& objects, const Objects& borrowed, PlaceOf& places) const {
     const auto lent = AddressesOf(borrowed);
     struct Cover {
@@ -233,19 +252,45 @@ class ObjectLoan::DrawingOrder {
         covers.push_back({i, object});
       }
     }
-    covers.resize(covers_below);
     if (covers.empty()) return;
     for (const auto& object : objects) {
       const auto place = places.find(object.get());
       const auto entry = place == places.end() ? entry_of.end() : entry_of.find(place->second);
       if (entry == entry_of.end()) continue;
       const CJXQ_FloatRect &box = object->GetPaintedBox(), &old_box = entry->first->GetPaintedBox();
-      for (const Cover& cover : covers) {
+      for (size_t i = 0; i < covers.size(); ++i) {
+        const Cover& cover = covers[i];
         const CJXQ_FloatRect& cover_box = cover.object->GetPaintedBox();
-        if (cover.entry > entry->second && IsOnOneLine(cover_box, box) && !IsOnOneLine(cover_box, old_box))
+        if (cover.entry < entry->second || HiddenHeight(box, cover_box) == 0) continue;
+        const bool is_newly_hidden = IsNewlyHidden(*object, old_box, cover_box);
+        if (i < covers_below) {
+          if (is_newly_hidden) place->second = cover.object;
+        } else if (!object->IsText() || (!is_newly_hidden && IsOnOneLine(cover_box, box))) {
+          break;
+        } else if (is_newly_hidden && IsGroundWithRoom(cover.entry, box)) {
           place->second = cover.object;
+        }
       }
     }
+  }
+
+  // Whether other texts stand on the object, and none of them at the height of the box.
+  bool IsGroundWithRoom(size_t entry, const CJXQ_FloatRect& box) const {
+    constexpr float kCloseLines = 0.25f;  // they may share so much of their height
+    const CJXQPDF_PageObject& ground = *entries_[entry].object;
+    if (!ground.IsPath()) return false;
+    bool has_text = false;
+    for (size_t i = entry + 1; i < entries_.size(); ++i) {
+      if (entries_[i].state != State::Shown || !entries_[i].object->IsText()) continue;
+      const CJXQ_FloatRect& text = entries_[i].object->GetPaintedBox();
+      const CJXQ_PointF centre = text.Center();
+      if (!ground.GetPaintedBox().ContainsPoint(centre.x, centre.y)) continue;
+      if (std::min(text.top, box.top) - std::max(text.bottom, box.bottom) >
+          kCloseLines * std::min(text.Height(), box.Height()))
+        return false;
+      has_text = true;
+    }
+    return has_text;
   }
 
   // Who opens or deletes thousands of texts asks once for each.

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
 
 namespace {
 
@@ -101,29 +102,39 @@ TEST(ObjectLoan, NewContentStandsWhereTheOldStood) {
   EXPECT_EQ(page.Letters(), "ac3e9");
 }
 
-// Two rows, each a ground with its text: what moves on to the second ground is not to lie beneath it.
+// Two rows, each a ground with its text: what moves on to the second ground is not to lie beneath it, not
+// even with its descenders. If the second text is another one, that one's place is not taken.
 TEST(ObjectLoan, NewContentIsNotHiddenByTheGroundOfAnotherRow) {
-  const auto object_at = [](float bottom, bool is_ground) {
-    auto path = std::make_unique<CJXQPDF_PathObject>();
-    if (is_ground) path->fill_rule = pdf::FillRule::Winding;
-    path->SetPaintedBox({0, 50, bottom, bottom + 10});
-    return path;
+  const auto text_at = [](float bottom) {
+    auto text = std::make_unique<CJXQPDF_TextObject>();
+    text->SetPaintedBox({0, 50, bottom, bottom + 8});
+    return text;
   };
-  for (const float bottom : {20.0f, 10.0f}) {
-    SCOPED_TRACE(bottom);
+  const struct {
+    float bottom;
+    bool is_second_lent, is_above;
+  } cases[] = {{20, true, false},  {17, true, true},  {10, true, true},
+               {20, false, false}, {17, false, true}, {10, false, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.bottom << " " << c.is_second_lent);
     CJXQPDF_Page page;
-    for (const float row : {20.0f, 10.0f})
-      for (const bool is_ground : {true, false}) page.AppendObject(object_at(row, is_ground));
+    for (const float row : {20.0f, 10.0f}) {
+      auto ground = std::make_unique<CJXQPDF_PathObject>();
+      ground->fill_rule = pdf::FillRule::Winding;
+      ground->SetPaintedBox({0, 50, row, row + 10});
+      page.AppendObject(std::move(ground));
+      page.AppendObject(text_at(row));
+    }
     const CJXQPDF_PageObject* const second_ground = page.GetObjectAtIndex(2);
     const std::array texts{page.GetObjectAtIndex(1), page.GetObjectAtIndex(3)};
     ObjectLoan loan;
-    loan.Take(page, texts);
+    loan.Take(page, std::span(texts).first(c.is_second_lent ? 2 : 1));
     ObjectLoan::Objects stand_ins;
-    stand_ins.push_back(object_at(bottom, false));
+    stand_ins.push_back(text_at(c.bottom));
     const CJXQPDF_PageObject* const text = stand_ins[0].get();
     loan.SetStandIns(std::move(stand_ins), {texts[0]});
     loan.ShowStandIns(page);
-    EXPECT_EQ(page.GetObjectIndex(text) > page.GetObjectIndex(second_ground), bottom == 10);
+    EXPECT_EQ(page.GetObjectIndex(text) > page.GetObjectIndex(second_ground), c.is_above);
   }
 }
 
