@@ -31,6 +31,14 @@ void* CJXQ_RenderDevice::GetPlatformData() const {
   return context && context->GetRenderSwitch() ? data : nullptr;
 }
 
+int CJXQ_RenderDevice::bits_per_pixel() const { return GetDeviceCaps(pdf::DeviceCap::BitsPerPixel); }
+bool CJXQ_RenderDevice::HasAlpha() const {
+  return GetDeviceCaps(pdf::DeviceCap::Rendering) & pdf::render_cap::kAlphaTarget;
+}
+bool CJXQ_RenderDevice::IsCmyk() const {
+  return GetDeviceCaps(pdf::DeviceCap::Rendering) & pdf::render_cap::kCmykTarget;
+}
+
 const CJXQ_DIBitmap* CJXQ_RenderDevice::GetBackdrop() const { return driver_->options().backdrop; }
 int CJXQ_RenderDevice::GetDrawCount() const { return driver_->GetDrawCount(); }
 void CJXQ_RenderDevice::ResetDrawCount() { driver_->ResetDrawCount(); }
@@ -42,12 +50,10 @@ base::WorkBudget* CJXQ_RenderDevice::ExchangeBudget(base::WorkBudget* budget) {
 bool CJXQ_RenderDevice::MayDraw() { return !driver_->budget || driver_->budget->Spend(0); }
 
 bool CJXQ_RenderDevice::CreateCompatibleBitmap(CJXQ_DIBitmap& bitmap, int width, int height) const {
-  const int caps = GetDeviceCaps(pdf::DeviceCap::Rendering);
-  const bool has_alpha = caps & pdf::render_cap::kAlphaTarget;
-  if (caps & pdf::render_cap::kCmykTarget)
-    return bitmap.Create(width, height, has_alpha ? DIB_Cmyk32A : DIB_Cmyk32);
-  if (caps & pdf::render_cap::kMaskTarget) return bitmap.Create(width, height, DIB_Mask8);
-  return bitmap.Create(width, height, has_alpha ? DIB_Argb32 : DIB_Rgb32);
+  if (IsCmyk()) return bitmap.Create(width, height, HasAlpha() ? DIB_Cmyk32A : DIB_Cmyk32);
+  if (GetDeviceCaps(pdf::DeviceCap::Rendering) & pdf::render_cap::kMaskTarget)
+    return bitmap.Create(width, height, DIB_Mask8);
+  return bitmap.Create(width, height, HasAlpha() ? DIB_Argb32 : DIB_Rgb32);
 }
 
 void CJXQ_RenderDevice::SaveState() { driver_->SaveState(); }

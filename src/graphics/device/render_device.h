@@ -67,10 +67,10 @@ class CJXQ_RenderDevice {
   const CJXQ_DIBitmap* GetBackdrop() const;
   int width() const { return bitmap_->width(); }
   int height() const { return bitmap_->height(); }
-  int bits_per_pixel() const { return bitmap_->bits_per_pixel(); }
-  bool HasAlpha() const { return bitmap_->HasAlpha(); }
+  int bits_per_pixel() const;
+  bool HasAlpha() const;
   bool IsMask() const { return bitmap_->IsMask(); }
-  bool IsCmyk() const { return bitmap_->IsCmyk(); }
+  bool IsCmyk() const;
   bool CreateCompatibleBitmap(CJXQ_DIBitmap& bitmap, int width, int height) const;
 
   // Returns how many operations have reached the bitmap.

@@ -219,6 +219,23 @@ TEST(ApplicationDevice, MixesInksAsSuchOnAPress) {
   EXPECT_EQ(calls.bitmaps, 4);
 }
 
+TEST(ApplicationDevice, StaysTransparentBesideText) {
+  const test::TestContent page("BT /F 14 Tf 10 10 Td (Word) Tj ET");
+  const auto sheet = CJXQ_DIBitmap::Make(200, 200, DIB_Argb32);
+  test::PlainDriver::Calls calls;
+  CJXQ_RenderDevice device;
+  ASSERT_TRUE(device.SetDeviceDriver(std::make_unique<test::PlainDriver>(
+      *sheet, kReadsBack | kAlphaPaths | kAlphaBitmaps | kAlphaTarget, calls)));
+  const CJXQPDF_RenderOptions options{.flags = pdf::render_flag::kSubpixelText};
+  CJXQPDF_RenderContext(*page).AppendLayerAndRender(device, *page, test::PageToPicture(*page), &options);
+  int inked = 0;
+  for (int y = 0; y < sheet->height(); ++y) {
+    for (int x = 0; x < sheet->width(); ++x) inked += sheet->GetPixel(x, y) != 0;
+  }
+  EXPECT_GT(inked, 50);
+  EXPECT_LT(inked, 300);
+}
+
 // 200 pixels on 8 millimetres.
 class FinePrinter final : public test::PlainDriver {
  public:

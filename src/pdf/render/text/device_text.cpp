@@ -36,8 +36,7 @@ bool WantsOutlines(const CJXQ_RenderDevice& device, const TextSmoothing& smoothi
 Technique ChooseTechnique(const CJXQ_RenderDevice& device, const TextSmoothing& smoothing) {
   if (smoothing.thirds) return Technique::Thirds;
   if (smoothing.whole_pixels) return Technique::WholePixels;
-  if (smoothing.aliased || device.GetDeviceCaps(DeviceCap::BitsPerPixel) == 1 || !IsDisplay(device))
-    return Technique::Mono;
+  if (smoothing.aliased || device.bits_per_pixel() == 1 || !IsDisplay(device)) return Technique::Mono;
   if (device.HasAlpha() || device.IsCmyk()) return Technique::Thirds;
   if (device.bits_per_pixel() <= 8) return Technique::WholePixels;
   const bool reads_back = device.GetDeviceCaps(DeviceCap::Rendering) & render_cap::kReadsBack;
