@@ -124,7 +124,7 @@ class CJXQ_RenderDevice {
   // Draws text from cached images where it is small, and else as outlines. Both are defined in
   // pdf/render/text.
   bool DrawNormalText(std::span<const pdf::PositionedGlyph> glyphs, float font_size,
-                      const CJXQ_Matrix& text_to_device, pdf::Argb color,
+                      const CJXQ_Matrix& text_to_device, pdf::PaintColor color,
                       const pdf::TextSmoothing& smoothing);
   bool DrawTextPath(std::span<const pdf::PositionedGlyph> glyphs, float font_size,
                     const CJXQ_Matrix& text_to_user, const CJXQ_Matrix& user_to_device,

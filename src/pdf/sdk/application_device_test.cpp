@@ -98,7 +98,7 @@ class FineDriver final : public test::PlainDriver {
     CJXQ_GeDevice sheet;
     sheet.Attach(&surface_.GetBitmap());
     sheet.SetClipRect(surface_.clip().box());
-    return sheet.DrawNormalText(glyphs, font_size, text_to_device, color.word, {});
+    return sheet.DrawNormalText(glyphs, font_size, text_to_device, color, {});
   }
 };
 

@@ -24,7 +24,7 @@ pdf::TextSmoothing SmoothingOf(const CJXQPDF_RenderOptions& options) {
 }  // namespace
 
 bool DrawGlyphRunOnDevice(CJXQ_RenderDevice& device, const pdf::GlyphRun& run,
-                          const CJXQ_Matrix& text_to_device, pdf::Argb fill,
+                          const CJXQ_Matrix& text_to_device, pdf::PaintColor fill,
                           const CJXQPDF_RenderOptions* options) {
   return device.DrawNormalText(CJXQPDF_GlyphPositions(run).glyphs(), run.font_size, text_to_device, fill,
                                SmoothingOf(options ? *options : CJXQPDF_RenderOptions{}));
@@ -47,7 +47,7 @@ void DrawTextString(CJXQ_RenderDevice& device, const CJXQPDF_Font& font, float f
     position += font.GetCharAdvance(items.back().code) * font_size / pdf::kGlyphUnitsPerEm;
   }
   const pdf::GlyphRun run{font, font_size, items};
-  if (paint.stroke == 0) {
+  if (paint.stroke.alpha == 0) {
     DrawGlyphRunOnDevice(device, run, text_to_device, paint.fill, options);
   } else {
     DrawGlyphRunAsPath(device, run, text_to_device, {}, paint);
@@ -109,7 +109,7 @@ void CJXQPDF_RenderStatus::DrawTextAsPaths(const CJXQPDF_TextObject& text, const
       .mode = {.group = fill && stroke, .aliased = options().Has(pdf::render_flag::kAliasedText)}};
 
   if (fill && fill->pattern) draw_pattern(*fill, nullptr);
-  if (plain.fill != 0 || plain.stroke != 0) {
+  if (plain.fill.alpha != 0 || plain.stroke.alpha != 0) {
     device_.DrawTextPath(positions.glyphs(), text.GetFontSize(), text_to_user, user_to_device, plain);
   }
   if (stroke && stroke->pattern) draw_pattern(*stroke, &style);

@@ -11,7 +11,7 @@
 
 // Draws the glyphs filled, and smoothed as the options say (null: the defaults). Does not serve Type 3 fonts.
 bool DrawGlyphRunOnDevice(CJXQ_RenderDevice& device, const pdf::GlyphRun& run,
-                          const CJXQ_Matrix& text_to_device, pdf::Argb fill,
+                          const CJXQ_Matrix& text_to_device, pdf::PaintColor fill,
                           const CJXQPDF_RenderOptions* options = nullptr);
 
 // Fills and strokes the glyphs as outlines; the line width counts in user space. Not for Type 3 fonts.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/scope_exit.h"
+#include "graphics/bitmap/row_converter.h"
 #include "graphics/device/bitmap_device_driver.h"
 #include "graphics/device/render_device.h"
 #include "pdf/font/fonts/font_face.h"
@@ -89,7 +90,7 @@ struct GlyphImageRun {
   CJXQ_RenderDevice& device;
   CJXQ_Matrix em_to_pixels;  // y upwards
   Technique technique;
-  Argb color;
+  PaintColor color;
   bool blue_on_the_left;
 
   // All glyphs are of one face.
@@ -120,8 +121,9 @@ struct GlyphImageRun {
         masks.push_back({&image->bitmap, left, top});
       }
     }
-    if (technique == Technique::Stripes) return DrawStripedGlyphs(device, striped, color, blue_on_the_left);
-    return device.DrawMasks(masks, color);
+    if (technique != Technique::Stripes) return device.DrawMasks(masks, color);
+    const Argb in_rgb = WithAlpha(*ConvertColor(color, {}), color.alpha);
+    return DrawStripedGlyphs(device, striped, in_rgb, blue_on_the_left);
   }
 };
 
@@ -143,7 +145,7 @@ std::shared_ptr<const CJXQ_PathData> PositionedGlyph::Outline() const {
 }  // namespace pdf
 
 bool CJXQ_RenderDevice::DrawNormalText(std::span<const pdf::PositionedGlyph> glyphs, float font_size,
-                                       const CJXQ_Matrix& text_to_device, pdf::Argb color,
+                                       const CJXQ_Matrix& text_to_device, pdf::PaintColor color,
                                        const pdf::TextSmoothing& smoothing) {
   const bool has_own_way =
       pdf::IsDisplay(*this) ? !smoothing.no_own_way_on_display : !smoothing.no_own_way_on_paper;
@@ -163,9 +165,9 @@ bool CJXQ_RenderDevice::DrawNormalText(std::span<const pdf::PositionedGlyph> gly
   }
 
   const bool is_plain = GetPlatformData() != nullptr;
-  const pdf::GlyphImageRun run{*this, em,
-                               is_plain ? pdf::Technique::Mono : pdf::ChooseTechnique(*this, smoothing),
-                               is_plain ? pdf::kOpaqueBlack : color, smoothing.blue_on_the_left};
+  const pdf::GlyphImageRun run{
+      *this, em, is_plain ? pdf::Technique::Mono : pdf::ChooseTechnique(*this, smoothing),
+      is_plain ? pdf::PaintColor(pdf::kOpaqueBlack) : color, smoothing.blue_on_the_left};
   const bool on_thirds = pdf::ModeFor(run.technique) == pdf::GlyphMode::Stripes;
   std::vector<pdf::PixelOrigin> origins = pdf::PlaceOnPixels(glyphs, text_to_device, on_thirds);
   if (!on_thirds) pdf::RepairSpacing(origins);
@@ -184,10 +186,10 @@ bool CJXQ_RenderDevice::DrawTextPath(std::span<const pdf::PositionedGlyph> glyph
                                      const CJXQ_Matrix& text_to_user, const CJXQ_Matrix& user_to_device,
                                      const pdf::GlyphPaint& paint) {
   pdf::FillMode mode = paint.mode;
-  mode.rule = pdf::AlphaOf(paint.fill) != 0 ? pdf::FillRule::Winding : pdf::FillRule::None;
+  mode.rule = paint.fill.alpha != 0 ? pdf::FillRule::Winding : pdf::FillRule::None;
   mode.text = true;
   mode.no_rect_shortcut = true;  // or "l" and "-" would be bolder than their neighbours
-  const CJXQ_StrokeStyleData* style = pdf::AlphaOf(paint.stroke) != 0 ? paint.stroke_style : nullptr;
+  const CJXQ_StrokeStyleData* style = paint.stroke.alpha != 0 ? paint.stroke_style : nullptr;
 
   bool all_drawn = true;
   CJXQ_PathData path;

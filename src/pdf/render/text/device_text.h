@@ -42,8 +42,8 @@ struct TextSmoothing {
 
 // How outlines are painted. A colour without alpha paints nothing.
 struct GlyphPaint {
-  Argb fill = 0;
-  Argb stroke = 0;
+  PaintColor fill = {};
+  PaintColor stroke = {};
   const CJXQ_StrokeStyleData* stroke_style = nullptr;
   FillMode mode;  // its rule is not read
 };

@@ -73,6 +73,24 @@ TEST(DeviceText, GlyphImagesLieWhereTheOutlinesDo) {
   }
 }
 
+TEST(DeviceText, IsDrawnInInksOnInks) {
+  const auto font = GetStockStandardFont("Helvetica");
+  const pdf::TextItem letter{'L'};
+  const CJXQPDF_GlyphPositions positions({*font, 35, {&letter, 1}});
+  const auto cyan = pdf::PaintColor::FromCmyk(0xFF000000, 255);
+  for (const bool as_outline : {false, true}) {
+    CJXQ_GeDevice device;
+    device.Create(100, 100, DIB_Cmyk32);
+    const CJXQ_Matrix matrix{1, 0, 0, -1, 50, 50};
+    EXPECT_TRUE(as_outline
+                    ? device.DrawTextPath(positions.glyphs(), 35, matrix, {}, {.fill = cyan, .mode = {}})
+                    : device.DrawNormalText(positions.glyphs(), 35, matrix, cyan, {}));
+    const uint8_t* stem = device.GetBitmap().RowAt(40);
+    EXPECT_EQ(*std::max_element(stem, stem + 400), 255);
+    for (int x = 0; x < 100; ++x) EXPECT_EQ(stem[4 * x + 1] | stem[4 * x + 2] | stem[4 * x + 3], 0);
+  }
+}
+
 TEST(DeviceText, PlatformDataAsksForPlainBlackWhileTheSwitchIsOn) {
   int data = 0;
   const auto font = GetStockStandardFont("Helvetica");
