@@ -362,7 +362,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool AcceptsText() const;  // a selected box only takes text that replaces a selection
   bool InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props);
   Words WordsLike(std::u16string_view text, const Place& at, CJXQPVT_WordProps& props);
-  Words TypedLettersBefore(int index);
   void TurnForVertical(char32_t character, CJXQPVT_WordProps& props) const;
   void RecordFontSubstitution(std::u16string_view text, int requested_font, CJXQPVT_WordProps& props);
   bool DeleteComposition();

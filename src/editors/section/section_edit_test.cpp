@@ -168,24 +168,19 @@ TEST(SectionEdit, TypingComesBackFromAFontThatHadToHelpOut) {
   }
 }
 
-// Programs that select text end a word where its letters change their size.
-TEST(SectionEdit, TypedWordsThatAnotherFontHelpsOutWithKeepOneSize) {
+// A whole word in another face stands out; a letter hardly does.
+TEST(SectionEdit, AnotherFontHelpsOutOnlyWithTheLettersThatAreMissing) {
   const struct {
     const char* what;
-    std::u16string on_page, typed;
+    std::u16string typed;
     std::vector<bool> has_own_font;
     const char16_t* font = u"Z003";  // with small letters
     bool keeps_size = false;
   } cases[] = {
-      {"as far as the word", u"", u"Zebu bu", {false, false, false, false, true, true, true}},
-      {"with what was typed before", u"", u"bu ebZu", {true, true, true, false, false, false, false}},
-      {"not with words of the page", u"ebu", u"bZu", {true, true, true, true, false, true}},
-      {"letter by letter where columns would widen",
-       u"",
-       u"Zebu",
-       {false, true, true, true},
-       u"Liberation Mono",
-       true}};
+      {"first letter", u"Zebu bu", {false, true, true, true, true, true, true}},
+      {"letter within a word", u"bu ebZu", {true, true, true, true, true, false, true}},
+      {"quotation marks", u"\"bu\"", {false, true, true, false}},
+      {"where columns would widen", u"Zebu", {false, true, true, true}, u"Liberation Mono", true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     TypedSection typed;
@@ -199,15 +194,8 @@ TEST(SectionEdit, TypedWordsThatAnotherFontHelpsOutWithKeepOneSize) {
     const int index =
         typed.sdk().FormFillGetOrCreateFontMap().GetOrAddFont(CreatePdfFont(&typed.document(), &subset));
     typed.section.SetWordFormat({.mask = bits::kFont, .font_index = index});
-    if (!c.on_page.empty()) {
-      typed.section.InsertText(c.on_page);
-      CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
-      for (CJXQPVT_Word& word : words) word.props.page_glyph = 1;
-      typed.section.AppendSectionText(words, {}, {}, /*clear_first=*/true, /*notify=*/true);
-      typed.section.GetEdit().SetCaretByIndex(static_cast<int>(words.size()));
-    }
     for (const char16_t unit : c.typed) typed.section.InsertText({&unit, 1});
-    EXPECT_EQ(typed.Text(), c.on_page + c.typed);
+    EXPECT_EQ(typed.Text(), c.typed);
     const CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
     ASSERT_EQ(words.size(), c.has_own_font.size());
     for (size_t i = 0; i < words.size(); ++i) {

@@ -85,85 +85,10 @@ bool Section::InsertText(std::u16string_view text) {
   return true;
 }
 
-// Returns the letter in the font of another one; nothing unless both then have one size.
-static std::optional<CJXQPVT_Word> ShownLike(CPWL_FontMap& fonts, CJXQPVT_Word letter,
-                                             const CJXQPVT_Word& other) {
-  constexpr float kSameSize = 1e-3f;  // of the size
-  CJXQPVT_WordProps& props = letter.props;
-  if (letter.code_point == 0 || props.HasStyle(word_style::kNoOwnGlyph | word_style::kOtherText) ||
-      !fonts.CoversChar(other.font_index, letter.code_point))
-    return std::nullopt;
-  editors::TakeFont(fonts, other.font_index, props);
-  if (std::abs(props.font_size - other.props.font_size) > kSameSize * props.font_size) return std::nullopt;
-  props.font_size = other.props.font_size;
-  props.char_code = fonts.GetCharCodeInFont(props.font_index, letter.code_point);
-  letter.font_index = props.font_index;
-  letter.font_size = props.EffectiveSize();
-  return letter.font_size == other.font_size ? std::optional(letter) : std::nullopt;
-}
-
-// Programs that select text end a word where its letters change their size. So a font that helps out, and is
-// set in another size than the text's own, shows the whole word.
-static void ShowInOneSize(CPWL_FontMap& fonts, std::span<CJXQPVT_Word> word) {
-  if (std::ranges::all_of(word, [&](const auto& letter) { return letter.font_size == word[0].font_size; }))
-    return;
-  for (const CJXQPVT_Word& helper : word) {
-    if (editors::IsForForeignWords(fonts, helper.font_index)) continue;
-    Section::Words shown;
-    for (const CJXQPVT_Word& letter : word) {
-      const std::optional<CJXQPVT_Word> alike = ShownLike(fonts, letter, helper);
-      if (!alike) break;
-      shown.push_back(*alike);
-    }
-    if (shown.size() < word.size()) continue;
-    std::ranges::copy(shown, word.begin());
-    return;
-  }
-}
-
-static bool EndsWord(const CJXQPVT_Word& word) {
-  return word.character == u' ' || pdf::IsBreakUnit(word.character);
-}
-
-// Returns what has been typed of the word that ends at a place; nothing where it goes on a word of the page.
-Section::Words Section::TypedLettersBefore(int index) {
-  Words letters;
-  for (; index > 0; --index) {
-    const std::optional<CJXQPVT_Word> word = edit_.GetWordAt(edit_.WordIndexToWordPlace(index));
-    if (!word || EndsWord(*word)) break;
-    if (word->props.page_glyph != 0) return {};
-    letters.push_back(*word);
-  }
-  std::ranges::reverse(letters);
-  return letters;
-}
-
 // `props` receives the font of the last character, and its size.
 bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props) {
-  Words words = WordsLike(text, edit_.WordIndexToWordPlace(edit_.GetSel().begin), props);
-  if (words.empty()) return false;
-  const CJXQ_Edit::IndexRange replaced = edit_.GetSel();
-  const Words before = composing_ ? Words() : TypedLettersBefore(replaced.begin);
-  words.insert(words.begin(), before.begin(), before.end());
-  const int font = words.back().font_index;
-  const auto in_one_word = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-    return !EndsWord(a) && !EndsWord(b);
-  };
-  for (const std::span<const CJXQPVT_Word> word : editors::RunsOf(words, in_one_word))
-    ShowInOneSize(*fonts_, std::span(words).subspan(word.data() - words.data(), word.size()));
-  if (words.back().font_index != font) {
-    props.font_index = words.back().font_index;
-    props.font_size = words.back().props.font_size;
-  }
-  const auto have_same_font = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-    return a.font_index == b.font_index;
-  };
-  if (std::equal(before.begin(), before.end(), words.begin(), have_same_font)) {
-    words.erase(words.begin(), words.begin() + std::ssize(before));
-  } else {
-    edit_.SetSelByIndex(replaced.begin - static_cast<int>(before.size()), replaced.end);
-  }
-  return edit_.InsertWords(words);
+  const Words words = WordsLike(text, edit_.WordIndexToWordPlace(edit_.GetSel().begin), props);
+  return !words.empty() && edit_.InsertWords(words);
 }
 
 Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJXQPVT_WordProps& props) {
