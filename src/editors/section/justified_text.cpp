@@ -16,14 +16,35 @@ struct Blank {
   float width;  // in font sizes
 };
 
+// Returns 0 for none.
+float Median(std::vector<float> values) {
+  if (values.empty()) return 0;
+  const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+
+// Between the letters of a line's words.
+float LetterSpacingOf(const std::vector<CJXQPVT_Word>& words) {
+  std::vector<float> spacings;
+  for (size_t i = 0; i + 1 < words.size(); ++i) {
+    if (words[i].character != u' ' && words[i + 1].character != u' ')
+      spacings.push_back(words[i].props.extra_advance);
+  }
+  return std::max(Median(std::move(spacings)), 0.0f);
+}
+
 // Some producers stretch the blanks themselves, others set the room before them.
-float RoomBeforeBlank(const CJXQPVT_Word& letter) { return std::max(letter.props.extra_advance, 0.0f); }
+float RoomBeforeBlank(const CJXQPVT_Word& letter, float letter_spacing) {
+  return std::max(letter.props.extra_advance - letter_spacing, 0.0f);
+}
 
 // Those between two letters. Several in a row share their room.
 std::vector<Blank> BlanksOf(const LineOnPage& line) {
   std::vector<Blank> blanks;
   std::vector<CJXQPVT_Word*> row;
   const CJXQPVT_Word* letter = nullptr;
+  const float letter_spacing = LetterSpacingOf(*line.words);
   for (CJXQPVT_Word& word : *line.words) {
     if (!HasOwnGlyph(word)) continue;
     if (word.character == u' ') {
@@ -31,21 +52,13 @@ std::vector<Blank> BlanksOf(const LineOnPage& line) {
       continue;
     }
     for (CJXQPVT_Word* const blank : row) {
-      const float room = word.x - row[0]->x + RoomBeforeBlank(*letter);
+      const float room = word.x - row[0]->x + RoomBeforeBlank(*letter, letter_spacing);
       blanks.push_back({blank, room / static_cast<float>(row.size()) / letter->props.font_size});
     }
     row.clear();
     if (word.props.font_size > 0) letter = &word;
   }
   return blanks;
-}
-
-// Returns 0 for none.
-float Median(std::vector<float> values) {
-  if (values.empty()) return 0;
-  const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
-  std::ranges::nth_element(values, middle);
-  return *middle;
 }
 
 // Of two blanks, the one behind a bullet or number is the wider.
@@ -145,9 +158,10 @@ void GiveRoomToBlanks(std::vector<CJXQPVT_Word>& words) {
     return HasOwnGlyph(word) && word.character != u' ';
   });
   const size_t end = static_cast<size_t>(words.rend() - text_end);
+  const float letter_spacing = LetterSpacingOf(words);
   for (size_t i = 0; i + 1 < end; ++i) {
     if (words[i].character == u' ' || words[i + 1].character != u' ') continue;
-    const float room = RoomBeforeBlank(words[i]);
+    const float room = RoomBeforeBlank(words[i], letter_spacing);
     words[i].props.extra_advance -= room;
     words[i + 1].props.extra_advance += room;
   }

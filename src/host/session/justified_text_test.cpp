@@ -393,4 +393,31 @@ TEST(JustifiedText, LinesOfIdeographsAreFilledBetweenAllLetters) {
   EXPECT_LT(after[0].widest_blank, kLetter + 0.3f);
 }
 
+// Some producers fill the lines between all letters.
+TEST(JustifiedText, KeepsTheRoomBetweenItsLetters) {
+  constexpr float kSpaced = kLetter + 0.5f;
+  std::string content = "BT /F 10 Tf 12 TL 50 500 Td ";
+  for (const std::string line : {"when the herd had crossed the river", "the dust had settled the drivers",
+                                 "to count their animals again and", "that three were missing."}) {
+    const float room = kFullLine * kLetter - static_cast<float>(line.size()) * kSpaced;
+    const float added = line.ends_with('.') ? 0 : room / static_cast<float>(std::ranges::count(line, ' '));
+    content += std::to_string(added) + " Tw [";
+    for (const char letter : line) content += std::string("(") + letter + ")-50";
+    content += "]TJ T* ";
+  }
+  const test::TestDocument document(PageWith(content + "ET", "/WinAnsiEncoding"));
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {kLeft + 0.3f, kTop + 3});
+    for (int i = 0; i < 14; ++i) host.Press(pdf::key::kRight);
+    host.Press(pdf::key::kBackSpace);
+    host.Commit();
+    host.ClosePage(0);
+  }
+  const Line line = LinesOf(*document)[0];
+  EXPECT_EQ(line.text, "when the herdhad crossed the river");
+  EXPECT_NEAR(line.places[11] - line.places[10], kSpaced, 0.1);
+}
+
 }  // namespace
