@@ -729,6 +729,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   content = {};
   if (!is_note) content.direction = direction;
   bool ended = true, has_leader = false, are_rows = true;  // with a text before a column
+  bool ends_with_column = false;
   for (size_t i = 0; i < block.lines.size(); ++i) {
     Words& words = assembled[i].words;
     if (words.empty()) continue;
@@ -739,6 +740,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     const bool is_before_column = !gaps[i].empty() && gaps[i].back().is_before_column;
     has_leader |= leads && !is_before_column;
     are_rows &= is_before_column;
+    ends_with_column |= is_before_column && i + 1 == block.lines.size();
     const bool ends = is_note ? joints[i].breaks > 0
                               : leads || has_entries || are_lone[i] ||
                                     editors::EndsParagraph(full, i, least_distance) ||
@@ -786,7 +788,10 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     AlignFullLines(lines, plate, runs_left ? pdf::TextAlignment::Right : pdf::TextAlignment::Left,
                    content.paragraphs);
   }
-  if (!is_note && !has_free_lines && !has_leader && !section.IsVertical()) {
+  // Nobody stretches the last line of a justified text. Where it has a gap, as before the boxes of a form,
+  // what is behind that stays in place, which justified lines can't do.
+  const bool may_be_justified = !has_leader && (was_justified || !ends_with_column);
+  if (!is_note && !has_free_lines && may_be_justified && !section.IsVertical()) {
     if (std::ranges::all_of(content.paragraphs, runs_left ? StartsRight : StartsLeft)) {
       editors::KeepJustified(OnPage(lines, runs_left), runs_left ? -plate.start : plate.end, was_justified,
                              runs_left, content.paragraphs);

@@ -393,6 +393,27 @@ TEST(JustifiedText, LinesOfIdeographsAreFilledBetweenAllLetters) {
   EXPECT_LT(after[0].widest_blank, kLetter + 0.3f);
 }
 
+// Such as the answers of a form, behind which it has boxes.
+TEST(JustifiedText, LeavesWhatStandsBehindGapOfItsLastLineInPlace) {
+  const test::TestDocument document(
+      TypewrittenPage({"when the herd had crossed the river and", "the dust had settled the drivers began",
+                       "count .  .  .  .  .      Yes   No"},
+                      /*is_justified=*/true));
+  const std::vector<float> before = LinesOf(*document)[2].places;
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {kLeft + 0.3f, kTop - kLeading + 3});
+    host.Type(u"red ");
+    host.Commit();
+    host.ClosePage(0);
+  }
+  const Line last = LinesOf(*document)[2];
+  EXPECT_EQ(last.text, "began count . . . . . Yes No");
+  for (size_t i = 1; i <= 5; ++i)
+    EXPECT_NEAR(last.places[last.places.size() - i], before[before.size() - i], 0.1);
+}
+
 // Some producers fill the lines between all letters.
 TEST(JustifiedText, KeepsTheRoomBetweenItsLetters) {
   constexpr float kSpaced = kLetter + 0.5f;
