@@ -374,6 +374,22 @@ std::vector<PageMark> FindPageMarks(const Section& section, Run words) {
   return marks;
 }
 
+// Returns the line under or through the nearest text that is about as large, or null. Letters that another
+// font has to show may be a little smaller, but share the line of their neighbours.
+const PageMark* FindModel(std::span<const PageMark> page_marks, const CJXQPVT_Word& word,
+                          pdf::Decoration kind) {
+  constexpr float kSameSize = 0.2f;  // of the larger one
+  if (kind == pdf::Decoration::Highlight) return nullptr;
+  const PageMark* model = nullptr;
+  const auto distance_to = [&](const PageMark& mark) { return std::abs(mark.baseline - word.y); };
+  for (const PageMark& mark : page_marks) {
+    const float larger = std::max(mark.font_size, word.font_size);
+    if (mark.kind != kind || std::abs(mark.font_size - word.font_size) > kSameSize * larger) continue;
+    if (!model || distance_to(mark) < distance_to(*model)) model = &mark;
+  }
+  return model;
+}
+
 // One rectangle around the marks of a run's words; empty if they are not marked so. A line that the page had
 // keeps its height and thickness, and new ones look like those of the same text.
 CJXQ_FloatRect MarkOf(std::span<const PageMark> page_marks, Run run, pdf::Decoration kind, uint32_t style,
@@ -398,10 +414,7 @@ CJXQ_FloatRect MarkOf(std::span<const PageMark> page_marks, Run run, pdf::Decora
     if (std::abs(words.left - old.line.left) > kSameEnd) mark.left = words.left;
     if (std::abs(words.right - old.line.right) > kSameEnd) mark.right = words.right;
   }
-  const auto model = std::ranges::find_if(page_marks, [&](const PageMark& old) {
-    return old.kind == kind && kind != pdf::Decoration::Highlight && old.font_size == run[0].font_size;
-  });
-  if (widest == 0 && model != page_marks.end()) {
+  if (const PageMark* const model = widest == 0 ? FindModel(page_marks, run[0], kind) : nullptr) {
     mark.bottom = model->rect.bottom + run[0].y - model->baseline;
     mark.top = model->rect.top + run[0].y - model->baseline;
   }

@@ -806,6 +806,28 @@ TEST_P(GrowingText, LinesThroughMovedWordsKeepTheirShape) {
   }
 }
 
+// Letters that another font has to show may be a little smaller, too.
+TEST_P(GrowingText, NewLinesUnderWordsLookLikeThoseOfTheText) {
+  Open("50 497.2 58.4 1.2 re f BT /F 10 Tf 50 500 Td (Over the hills) Tj 0 -14 Td (the zebus graze) Tj ET");
+  host->Click(0, {100, 503});
+  host->Press(pdf::key::kEnd);
+  host->Press(pdf::key::kEnter);
+  host->Type(u"and ");
+  host->SetTextFormat({.mask = pdf::text_format::kFontSize, .font_size = 9});
+  host->Type(u"far away");
+  EXPECT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  const ReopenedPage reopened(*saved);
+  float end = 0;
+  for (const auto& object : reopened.page.GetObjects()) {
+    if (!object->IsPath()) continue;
+    const CJXQ_FloatRect& line = object->GetPaintedBox();
+    EXPECT_NEAR(line.Height(), 1.2f, 0.01);
+    if (line.top < 497) end = std::max(end, line.right);
+  }
+  EXPECT_GT(end, 90) << "all new words have a line";
+}
+
 // The second of three pieces begins and ends where a word does.
 TEST_P(GrowingText, WordsLeaveTheRulesOfTheirPageInPlace) {
   Open(
