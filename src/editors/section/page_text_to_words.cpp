@@ -304,8 +304,12 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
     if (item.IsKerning() || (!runs_down && i >= std::ssize(attr.char_origins))) continue;
     std::u16string letters = UnicodeForCode(font, item.code);
     CJXQPVT_Word word = model;
-    // The dots of a leader may be called " .".
-    if (const size_t letter = letters.find_first_not_of(u' '); letter != 0 && letter != letters.npos) {
+    // Some programs call each blank a usual one and one at which no line ends. The dots of a leader may be
+    // called " .".
+    if (letters == u" \u00A0") {
+      letters = u" ";
+      word.props.style_flags |= word_style::kOtherText;
+    } else if (const size_t letter = letters.find_first_not_of(u' '); letter != 0 && letter != letters.npos) {
       letters.erase(0, letter);
       word.props.style_flags |= word_style::kOtherText;
     }

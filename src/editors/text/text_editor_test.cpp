@@ -119,6 +119,20 @@ TEST(TextEditor, TheWordsOfABlockCanBeReadWithoutOpeningIt) {
   EXPECT_TRUE(session.HasItsFirstObjects());
 }
 
+// As on all pages that some programs print. Lines end at blanks only.
+TEST(TextEditor, ABlankThatItsFontCallsTwoIsOne) {
+  TextSession session;
+  const auto* const block = CJXQPDF_TextEditor::AsTextHandle(session.Block(u"First"));
+  const CJXQPDF_TextObject& text = *block->GetTextBoxRecord().lines[0].objects[0]->object;
+  text.GetFont()->SetToUnicodeText(' ', u" \u00A0");
+  CJXQPDF_SectionTextConverter converter(session.sdk().FormFillGetOrCreateFontMap());
+  const auto section = converter.CreateSectionEdit(session.view, block->GetObjectRect());
+  const auto words = converter.BuildSectionWords(block->GetTextBoxRecord(), *section);
+  ASSERT_TRUE(words && words->size() > 6);
+  EXPECT_EQ((*words)[5].character, u' ');
+  EXPECT_EQ((*words)[6].character, u'w');
+}
+
 // An application may know better than a font which letters its codes show.
 TEST(TextEditor, AHostTellsTheTextOfCodesInFontsThatDoNot) {
   struct SurveySession : TextSession {
