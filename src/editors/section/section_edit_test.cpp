@@ -176,11 +176,10 @@ TEST(SectionEdit, AnotherFontHelpsOutOnlyWithTheLettersThatAreMissing) {
     std::vector<bool> has_own_font;
     const char16_t* font = u"Z003";  // with small letters
     bool keeps_size = false;
-  } cases[] = {
-      {"first letter", u"Zebu bu", {false, true, true, true, true, true, true}},
-      {"letter within a word", u"bu ebZu", {true, true, true, true, true, false, true}},
-      {"quotation marks", u"\"bu\"", {false, true, true, false}},
-      {"where columns would widen", u"Zebu", {false, true, true, true}, u"Liberation Mono", true}};
+  } cases[] = {{"first letter", u"Zebu bu", {false, true, true, true, true, true, true}},
+               {"letter within a word", u"bu ebZu", {true, true, true, true, true, false, true}},
+               {"quotation marks", u"\"bu\"", {false, true, true, false}},
+               {"where columns would widen", u"Zebu", {false, true, true, true}, u"Liberation Mono", true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     TypedSection typed;

@@ -337,8 +337,7 @@ bool Section::MakeRoomFor(float growth) {
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   const editors::Surroundings around = GetSurroundings(neighbours);
   const std::optional<editors::DrawnTable> table = FindTable(around, /*to_grow=*/true);
-  const editors::DrawnTable* const growing =
-      table && !IsFrameOfPage(table->cell, from_page.TransformRect(page)) ? &*table : nullptr;
+  const editors::DrawnTable* const growing = table ? &*table : nullptr;
   const editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
   if (room_below_.Move(neighbours, down, growing, around.text, GetTurnedBox().ToPage(), *pushes_))
     RepaintPageArea(page_view_, {}, 0);

@@ -34,11 +34,13 @@ bool EndsSentence(const TextBoxLine& line) {
 }
 
 // Whether a full line, in the midst of a sentence, goes on in one that is indented, as in a bibliography. The
-// indented first line of a new paragraph would be full, too, and those below it begin further to the left.
+// indented first line of a new paragraph would be full, too, and those below it begin further to the left. In
+// narrow cells lines begin here and there.
 bool GoesOnIndented(const TextBoxBlock& block, size_t index, float least_distance) {
+  constexpr float kLeastWidth = 16;  // of running text, in font sizes
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   if (next.rect.left - line.rect.left < kIndent || pdf::IsNextLineApart(block, index, least_distance) ||
-      EndsSentence(line))
+      line.rect.Width() < kLeastWidth * line.average_font_size || EndsSentence(line))
     return false;
   return index + 2 == block.lines.size() ||
          std::abs(block.lines[index + 2].rect.left - next.rect.left) < kIndent ||
