@@ -27,10 +27,17 @@ bool IsAtLeast(float value, float limit) { return value - limit > -kSamePlace; }
 
 constexpr float kIndent = 1;
 
-bool EndsSentence(const TextBoxLine& line) {
+// Whether a line is neither the end of a sentence, nor an item behind a letter that is drawn as a bullet,
+// such as the Korean ring, nor a row of a form with room to write in.
+bool IsWithinSentence(const TextBoxLine& line) {
   constexpr std::u16string_view kEnds = u".:;!?\u2026\u3002\uFF01\uFF0E\uFF1A\uFF1B\uFF1F";
+  constexpr float kWidestBlank = 3;  // in font sizes
   const std::vector<pdf::LineWord> words = pdf::WordsOf(line);
-  return !words.empty() && kEnds.find(words.back().text.back()) != kEnds.npos;
+  return !words.empty() && words.front().text.size() > 1 &&
+         kEnds.find(words.back().text.back()) == kEnds.npos &&
+         std::ranges::none_of(words, [&](const pdf::LineWord& word) {
+           return word.next && *word.next - word.box.right > kWidestBlank * line.average_font_size;
+         });
 }
 
 // Whether a full line, in the midst of a sentence, goes on in one that is indented, as in a bibliography. The
@@ -40,7 +47,7 @@ bool GoesOnIndented(const TextBoxBlock& block, size_t index, float least_distanc
   constexpr float kLeastWidth = 16;  // of running text, in font sizes
   const TextBoxLine &line = block.lines[index], &next = block.lines[index + 1];
   if (next.rect.left - line.rect.left < kIndent || pdf::IsNextLineApart(block, index, least_distance) ||
-      line.rect.Width() < kLeastWidth * line.average_font_size || EndsSentence(line))
+      line.rect.Width() < kLeastWidth * line.average_font_size || !IsWithinSentence(line))
     return false;
   return index + 2 == block.lines.size() ||
          std::abs(block.lines[index + 2].rect.left - next.rect.left) < kIndent ||
