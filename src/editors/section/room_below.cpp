@@ -13,6 +13,7 @@ constexpr float kTightLines = 6;   // how far the boxes of two lines may overlap
 constexpr float kSharedWidth = 1;  // neighbouring columns may touch
 constexpr float kLeastGapAboveFoot = 6;
 constexpr float kUsualGap = 12;  // white space gives way down to this
+constexpr float kLeastGap = 6;   // and to this on a full page
 
 float SharedWidth(const CJXQ_FloatRect& rect, float left, float right) {
   return std::min(rect.right, right) - std::max(rect.left, left);
@@ -253,15 +254,15 @@ class Pushing {
     return distances;
   }
 
- private:
-  static float GapAboveFoot(float least_gap) {
-    return std::min(least_gap, std::clamp(least_gap / 2, kLeastGapAboveFoot, kUsualGap));
-  }
-
   // It stands at the same height on all pages, and stays there as long as it can.
   bool IsFoot(const CJXQ_FloatRect& rect) const {
     constexpr float kTallest = 20;
     return rect.top < foot_ && text_.bottom > foot_ && rect.Height() < kTallest;
+  }
+
+ private:
+  static float GapAboveFoot(float least_gap) {
+    return std::min(least_gap, std::clamp(least_gap / 2, kLeastGapAboveFoot, kUsualGap));
   }
 
   void TakeLabelsAlong(std::span<const size_t> order, std::vector<float>& distances) const {
@@ -441,16 +442,42 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
     }
   }
   const Pushing pushing(text, neighbours, text_count, line_height, floors.foot);
-  const std::pair<float, float> attempts[] = {
-      {kUsualGap, floors.usual}, {6.0f, floors.usual}, {2.0f, floors.usual}, {2.0f, floors.lowest}};
-  for (const auto& [least_gap, floor] : attempts) {
-    pushed.distances = pushing.Push(growth, below, least_gap);
+  const auto find_missing = [&](float floor) {
     float missing = 0;
     for (const size_t i : below) {
       if (pushed.distances[i] > 0)
         missing = std::max(
             missing, FloorOf(neighbours[i], rules, floor) - (neighbours[i].bottom - pushed.distances[i]));
     }
+    return missing;
+  };
+  // The last line of a page without a foot is closer to the one above it.
+  const auto stands_apart = [&](const CJXQ_FloatRect& rect) {
+    return std::ranges::none_of(neighbours.first(text_count), [&](const CJXQ_FloatRect& other) {
+      return IsBelow(rect, other) && other.bottom - rect.top < kLeastGapAboveFoot &&
+             SharedWidth(other, rect.left, rect.right) > kSharedWidth;
+    });
+  };
+  const auto moves_foot = [&] {
+    return std::ranges::any_of(below, [&](size_t i) {
+      return pushed.distances[i] > 0 && pushing.IsFoot(neighbours[i]) && stands_apart(neighbours[i]);
+    });
+  };
+  // Before the foot of the page moves, the gaps above it shrink further, and no more than that takes.
+  pushed.distances = pushing.Push(growth, below, kUsualGap);
+  if (moves_foot()) {
+    for (float gap = kUsualGap - 1; gap >= kLeastGap; --gap) {
+      pushed.distances = pushing.Push(growth, below, gap);
+      if (moves_foot() || find_missing(floors.usual) > 0) continue;
+      pushed.has_room = stays_in_cell;
+      return pushed;
+    }
+  }
+  const std::pair<float, float> attempts[] = {
+      {kUsualGap, floors.usual}, {kLeastGap, floors.usual}, {2.0f, floors.usual}, {2.0f, floors.lowest}};
+  for (const auto& [least_gap, floor] : attempts) {
+    pushed.distances = pushing.Push(growth, below, least_gap);
+    const float missing = find_missing(floor);
     pushed.has_room = missing <= 0 && stays_in_cell;
     pushed.missing = missing;
     if (missing <= 0) return pushed;

@@ -196,6 +196,8 @@ TEST(RoomBelow, GapsAboveHeadingsStayWhereThePageHasRoom) {
     std::vector<float> distances;  // of the heading, the paragraph and the page's number
   } cases[] = {{"free room", {50, 250, 300, 632}, {}, {14, 14, 0}},
                {"down to the foot", {50, 250, 74, 632}, {}, {9, 9, 0}},
+               {"narrower gaps before the foot moves", {50, 250, 66, 632}, {}, {4, 4, 0}},
+               {"the last line of a text is no foot", {50, 250, 58, 632}, {}, {6, 6, 6}},
                {"in a frame", {50, 250, 116, 632}, {{40, 260, 100}}, {9, 9, 0}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
