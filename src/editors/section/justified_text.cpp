@@ -133,11 +133,13 @@ std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPag
 }
 
 // Blanks much wider than the others, as behind the number of a list, are not there to fill the line.
-void MarkFixedBlanks(const LineOnPage& line) {
+// Where a line has mostly such gaps, `natural` tells them apart: how wide blanks are that nobody has
+// stretched. It is 0 for full lines.
+void MarkFixedBlanks(const LineOnPage& line, float natural) {
   constexpr float kWide = 1.8f, kWideBehindLabel = 1.25f;  // against the usual one
   constexpr std::ptrdiff_t kLongestLabel = 6;
   const std::vector<Blank> blanks = BlanksOf(line);
-  const float usual = UsualWidth(blanks);
+  const float usual = natural > 0 ? std::min(UsualWidth(blanks), natural) : UsualWidth(blanks);
   for (const Blank& blank : blanks) {
     const bool is_behind_label =
         blank.word == blanks[0].word && blank.word - line.words->data() <= kLongestLabel;
@@ -182,7 +184,8 @@ void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known
     CJXQPVT_WordProps& first = (*line.words)[runs_left ? FirstReadOf(*line.words) : 0].props;
     first.page_line_width = line.extent.end - line.extent.start;
     if (line.ends_paragraph) first.style_flags |= pdf::word_style::kEndedParagraph;
-    MarkFixedBlanks(line);
+    const bool is_full = line.room.end > right - found->right_indent - FontSizeOf(line);
+    MarkFixedBlanks(line, is_full ? 0 : found->blank_width);
     GiveRoomToBlanks(*line.words);
   }
   for (CJXQPVT_SecProps& paragraph : paragraphs) {
