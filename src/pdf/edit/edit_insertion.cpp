@@ -284,6 +284,25 @@ Place CJXQ_Edit::NextCharacter(const Place& place) const {
   return is_same_gap ? text_.GetNextWordPlace(next, /*skip_clusters=*/true) : next;
 }
 
+// Whether a paragraph has its words in columns. The gap behind its label doesn't count.
+static bool IsRowOfColumns(CJXQPDF_VariableText_Iterator it, int section, size_t label_size) {
+  constexpr float kGap = 2;  // in font sizes; blanks of justified lines are narrower
+  it.SetAt({section, 0, -1});
+  float blanks = 0, font_size = 0;
+  for (size_t i = 0; it.NextWord() && it.GetAt().section == section; ++i) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (!word || i < label_size) continue;
+    if (word->character == u' ') {
+      blanks += word->width;
+      continue;
+    }
+    if (font_size > 0 && blanks > kGap * font_size) return true;
+    blanks = 0;
+    font_size = word->font_size;
+  }
+  return false;
+}
+
 bool CJXQ_Edit::Backspace() {
   if (!IsReady()) return false;
   if (offered_label_ && (IsAtEmptyItem() || IsBehindOfferedLabel())) return LeaveList();
@@ -293,7 +312,9 @@ bool CJXQ_Edit::Backspace() {
   const auto report = [&] { Report(&IJXQ_Edit_OprNotify::OnBackspace, caret_, old_caret_); };
   const bool is_first = caret.section == 0 && text_.GetSectionCount() > 1 &&
                         text_.GetSectionEndPlace(caret) == text_.GetBeginWordPlace();
-  if (!is_first || !IsRichText()) return DeleteText({PreviousCharacter(caret), caret}, Fit::Grow, report);
+  // A row stays level with those of its table that are texts of their own.
+  if (!is_first || !IsRichText() || IsRowOfColumns(text_.GetIterator(), 1, GetItemLabel(1).size()))
+    return DeleteText({PreviousCharacter(caret), caret}, Fit::Grow, report);
 
   // Nothing is above the first paragraph. Once it is empty, the next one comes up to its place.
   BeginGroupUndo();

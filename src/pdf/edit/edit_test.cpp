@@ -60,6 +60,15 @@ TEST(Edit, BackspaceTakesAwayAFirstParagraphThatIsEmpty) {
   EXPECT_EQ(edit.GetVariableText().GetSecProps(0)->alignment, pdf::TextAlignment::Left);
 }
 
+TEST(Edit, BackspaceLeavesRowsInPlace) {
+  for (const auto& [text, sections] : {std::pair(u"\rab      cd", 2), std::pair(u"\r1.      cd", 1)}) {
+    TestEdit edit(100, text, /*rich=*/true);
+    edit.SetSelByIndex(0, 0);
+    edit.Backspace();
+    EXPECT_EQ(edit.GetSectionCount(), sections) << Utf16ToUtf8String(text);
+  }
+}
+
 TEST(Edit, TextTypedAtTheEndOfAWrappedLineDoesNotJoinTheNextLine) {
   const struct {
     const char* what;
