@@ -61,6 +61,18 @@ std::vector<CJXQ_FloatRect> FindTexts(const CJXQPDF_Page& page, const CJXQ_Matri
   return texts;
 }
 
+struct PlacedText {
+  CJXQ_FloatRect rect;
+  float baseline, font_size;
+};
+
+PlacedText PlaceOf(const CJXQPDF_TextObject& text, const CJXQ_Matrix& to_upright) {
+  const CJXQ_Matrix matrix = text.GetTextMatrix() * to_upright;
+  return {.rect = to_upright.TransformRect(text.GetPaintedBox()),
+          .baseline = matrix.f,
+          .font_size = std::abs(matrix.d * text.GetFontSize())};
+}
+
 bool HasFields(const CJXQPDF_Page& page) {
   const CJXQPDF_Array* const annotations = page.GetDict() ? page.GetDict()->GetArrayFor("Annots") : nullptr;
   for (size_t i = 0; annotations && i < annotations->size(); ++i) {
@@ -191,6 +203,34 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
   return are_lone;
 }
 
+float UsualDistanceOnPage(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size) {
+  constexpr float kSameSize = 0.02f, kLeast = 1, kWidest = 1.6f;
+  constexpr size_t kFewest = 3;
+  std::vector<PlacedText> texts;
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (!text || !HaveInk({object.get()})) continue;
+    const PlacedText placed = PlaceOf(*text, to_upright);
+    if (std::abs(placed.font_size - font_size) <= kSameSize * font_size) texts.push_back(placed);
+  }
+  std::ranges::sort(texts, std::greater(), &PlacedText::baseline);
+  std::vector<float> distances;
+  for (auto text = texts.begin(); text != texts.end(); ++text) {
+    for (auto next = text + 1; next != texts.end(); ++next) {
+      const float distance = (text->baseline - next->baseline) / font_size;
+      if (distance > kWidest) break;
+      if (distance < kLeast || next->rect.left > text->rect.right || next->rect.right < text->rect.left)
+        continue;
+      distances.push_back(distance);
+      break;
+    }
+  }
+  if (distances.size() < kFewest) return 0;
+  const auto middle = distances.begin() + static_cast<std::ptrdiff_t>(distances.size() / 2);
+  std::ranges::nth_element(distances, middle);
+  return *middle;
+}
+
 std::optional<float> FindEvenDistance(const TextBoxLine& line, float baseline, const CJXQPDF_Page& page,
                                       const CJXQ_Matrix& to_upright) {
   constexpr int kLeastDistances = 3, kLeastAlike = 3;
@@ -217,21 +257,19 @@ std::optional<float> FindEvenDistance(const TextBoxLine& line, float baseline, c
       rules.push_back(to_upright.TransformRect(object->GetPaintedBox()).top);
     }
     if (!text || !HaveInk({object.get()})) continue;
-    const CJXQ_FloatRect rect = to_upright.TransformRect(text->GetPaintedBox());
-    const CJXQ_Matrix matrix = text->GetTextMatrix() * to_upright;
-    const float text_size = std::abs(matrix.d) * text->GetFontSize();
+    const auto [rect, text_baseline, text_size] = PlaceOf(*text, to_upright);
     const bool begins_there = std::abs(rect.left - line.rect.left) < kSameBegin ||
                               std::abs(rect.right - line.rect.right) < kSameBegin;  // to the left
     const bool is_alike =
         begins_there && line.fonts.contains(text->GetFont()) && std::abs(text_size - size) < kSameSize * size;
     if (!shares_column(rect)) {
-      if (std::abs(matrix.f - baseline) < kSameRow * size) return {};  // the rows of a table
+      if (std::abs(text_baseline - baseline) < kSameRow * size) return {};  // the rows of a table
       continue;
     }
-    const auto row =
-        std::ranges::find_if(rows, [&](const Row& other) { return std::abs(other.baseline - matrix.f) < 1; });
+    const auto row = std::ranges::find_if(
+        rows, [&](const Row& other) { return std::abs(other.baseline - text_baseline) < 1; });
     if (row == rows.end()) {
-      rows.push_back({matrix.f, is_alike});
+      rows.push_back({text_baseline, is_alike});
     } else {
       row->is_alike |= is_alike;
     }

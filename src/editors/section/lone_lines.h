@@ -33,6 +33,9 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
                                 const CJXQ_Matrix& to_upright);
 
+// Returns how far apart the lines of a page stand that are as large, in font sizes; 0 if there are too few.
+float UsualDistanceOnPage(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size);
+
 // Returns the distance of the lines around a single one, if all stand evenly there, as with double spacing:
 // four or more, of which most begin at its place in its font. Nothing in forms and tables, where lines of one
 // cell stand closer than the rows.

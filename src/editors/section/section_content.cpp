@@ -19,7 +19,6 @@
 #include "editors/section/column_gaps.h"
 #include "editors/section/justified_text.h"
 #include "editors/section/lone_lines.h"
-#include "editors/section/moving.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"
@@ -570,39 +569,6 @@ void AppendLines(CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& l
   }
 }
 
-// How far apart the lines of a page stand that are as large, in font sizes; 0 if there are too few.
-float UsualDistanceOnPage(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size) {
-  constexpr float kSameSize = 0.02f, kLeast = 1, kWidest = 1.6f;
-  constexpr size_t kFewest = 3;
-  struct Piece {
-    float baseline, left, right;
-  };
-  std::vector<Piece> pieces;
-  for (const auto& object : page.GetObjects()) {
-    const CJXQPDF_TextObject* const text = object->AsText();
-    if (!text || !editors::HaveInk({object.get()})) continue;
-    const CJXQ_Matrix matrix = text->GetTextMatrix() * to_upright;
-    if (std::abs(std::abs(matrix.d * text->GetFontSize()) - font_size) > kSameSize * font_size) continue;
-    const CJXQ_FloatRect box = to_upright.TransformRect(text->GetPaintedBox());
-    pieces.push_back({matrix.f, box.left, box.right});
-  }
-  std::ranges::sort(pieces, std::greater(), &Piece::baseline);
-  std::vector<float> distances;
-  for (auto piece = pieces.begin(); piece != pieces.end(); ++piece) {
-    for (auto next = piece + 1; next != pieces.end(); ++next) {
-      const float distance = (piece->baseline - next->baseline) / font_size;
-      if (distance > kWidest) break;
-      if (distance < kLeast || next->left > piece->right || next->right < piece->left) continue;
-      distances.push_back(distance);
-      break;
-    }
-  }
-  if (distances.size() < kFewest) return 0;
-  const auto middle = distances.begin() + static_cast<std::ptrdiff_t>(distances.size() / 2);
-  std::ranges::nth_element(distances, middle);
-  return *middle;
-}
-
 // Paragraphs of one line don't tell how close their lines would stand. Those of the whole text do, unless
 // they stand for themselves.
 void SetInnerSpacing(const std::vector<SetLine>& lines,
@@ -800,7 +766,9 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   constexpr int kListsAreMarked = 1;
   AppendLines(section, lines, plate, block.flags == kListsAreMarked && !is_note, content);
   if (!is_note) {
-    const auto usual_distance = [&](float size) { return UsualDistanceOnPage(*page, to_upright, size); };
+    const auto usual_distance = [&](float size) {
+      return editors::UsualDistanceOnPage(*page, to_upright, size);
+    };
     SetInnerSpacing(lines, usual_distance, content);
   }
   if (!is_note && !section.IsVertical() && block.lines.size() == 1 && lines[0].box.Height() > 0) {

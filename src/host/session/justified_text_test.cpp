@@ -95,6 +95,15 @@ std::vector<Line> LinesOf(CJXQPDF_Document& document) {
   return lines;
 }
 
+void TypeAt(CJXQPDF_Document& document, CJXQ_PointF at, std::u16string_view text) {
+  host::ScriptedHost host(document);
+  host.ChooseTextTool();
+  host.Click(0, at);
+  host.Type(text);
+  host.Commit();
+  host.ClosePage(0);
+}
+
 using host::ScriptedHost;
 
 TEST(JustifiedText, StaysSoWhereWordsChangeAndAsItWasElsewhere) {
@@ -208,14 +217,7 @@ TEST(JustifiedText, HasStraightEdgesAlsoWhereItRunsToTheLeft) {
                   "to count their animals again and found", "that three of the smallest ones were",
                   "missing at all now"}));
   const std::vector<Line> before = LinesOf(*document);
-  {
-    ScriptedHost host(*document);
-    host.ChooseTextTool();
-    host.Click(0, {kLeft + 19 * kLetter, kTop - kLeading + 3});
-    host.Type(u"\u05D0\u05D1\u05D2");
-    host.Commit();
-    host.ClosePage(0);
-  }
+  TypeAt(*document, {kLeft + 19 * kLetter, kTop - kLeading + 3}, u"\u05D0\u05D1\u05D2");
   const std::vector<Line> after = LinesOf(*document);
   ASSERT_EQ(after.size(), before.size());
   EXPECT_EQ(after[0].places, before[0].places);
@@ -253,14 +255,7 @@ TEST(JustifiedText, RaggedLinesThatEndAtOnePlaceAreNone) {
       TypewrittenPage({"the dust had settled the drivers began", "to count their animals again and found",
                        "that three of the smallest ones we are", "missing."},
                       /*is_justified=*/false));
-  {
-    ScriptedHost host(*document);
-    host.ChooseTextTool();
-    host.Click(0, {kLeft + 4 * kLetter + 0.3f, kTop + 3});
-    host.Type(u"red ");
-    host.Commit();
-    host.ClosePage(0);
-  }
+  TypeAt(*document, {kLeft + 4 * kLetter + 0.3f, kTop + 3}, u"red ");
   for (const Line& line : LinesOf(*document)) EXPECT_NEAR(line.widest_blank, kLetter, 0.1) << line.text;
 }
 
@@ -279,14 +274,7 @@ TEST(JustifiedText, StaysSoWhereRoomStandsBeforeItsBlanks) {
   }
   const test::TestDocument document(PageWith(content + "ET", "/WinAnsiEncoding"));
   const float end = LinesOf(*document)[0].end;
-  {
-    ScriptedHost host(*document);
-    host.ChooseTextTool();
-    host.Click(0, {kLeft + 0.3f, kTop - kLeading + 3});
-    host.Type(u"red ");
-    host.Commit();
-    host.ClosePage(0);
-  }
+  TypeAt(*document, {kLeft + 0.3f, kTop - kLeading + 3}, u"red ");
   const std::vector<Line> after = LinesOf(*document);
   ASSERT_EQ(after.size(), 4u);
   EXPECT_EQ(after[1].text, "red the dust had settled the drivers");
@@ -304,14 +292,7 @@ TEST(JustifiedText, BlankBehindBulletIsNoMeasureForTheOthers) {
                    "1 0 0 1 74 476 Tm (all that were there.) Tj 1 0 0 1 50 464 Tm " + bullet +
                    "0 Tw (three gone.) Tj ET",
                "/WinAnsiEncoding"));
-  {
-    ScriptedHost host(*document);
-    host.ChooseTextTool();
-    host.Click(0, {74.3f, 467});
-    host.Type(u"all ");
-    host.Commit();
-    host.ClosePage(0);
-  }
+  TypeAt(*document, {74.3f, 467}, u"all ");
   const Line item = LinesOf(*document).back();
   EXPECT_EQ(item.text, "* all three gone.");
   EXPECT_NEAR(item.least_blank, kLetter, 0.1);
@@ -349,14 +330,7 @@ TEST(JustifiedText, GoesOnBelowHangingIndent) {
       PageWith("BT /F 10 Tf 50 500 Td (Smith and Miller: the history of a small) Tj "
                "24 -12 Td (group of animals among the people) Tj 0 -12 Td (from the north.) Tj ET",
                "/WinAnsiEncoding"));
-  {
-    ScriptedHost host(*document);
-    host.ChooseTextTool();
-    host.Click(0, {kLeft + 22 * kLetter + 0.3f, kTop + 3});
-    host.Type(u"old ");
-    host.Commit();
-    host.ClosePage(0);
-  }
+  TypeAt(*document, {kLeft + 22 * kLetter + 0.3f, kTop + 3}, u"old ");
   const std::vector<Line> after = LinesOf(*document);
   ASSERT_EQ(after.size(), 3u);
   EXPECT_EQ(after[0].text, "Smith and Miller: the old history of a");
@@ -400,14 +374,7 @@ TEST(JustifiedText, LeavesWhatStandsBehindGapOfItsLastLineInPlace) {
                        "count .  .  .  .  .      Yes   No"},
                       /*is_justified=*/true));
   const std::vector<float> before = LinesOf(*document)[2].places;
-  {
-    ScriptedHost host(*document);
-    host.ChooseTextTool();
-    host.Click(0, {kLeft + 0.3f, kTop - kLeading + 3});
-    host.Type(u"red ");
-    host.Commit();
-    host.ClosePage(0);
-  }
+  TypeAt(*document, {kLeft + 0.3f, kTop - kLeading + 3}, u"red ");
   const Line last = LinesOf(*document)[2];
   EXPECT_EQ(last.text, "began count . . . . . Yes No");
   for (size_t i = 1; i <= 5; ++i)
