@@ -4,7 +4,7 @@ namespace layout {
 
 void FitLoneUnderlineBox(CJXQDFLR_StructureElement& underline, const CJXQDFLR_Rect& place,
                          BlockOrientation orientation) {
-  constexpr float kLineHeight = 1.1499999822707403f, kLineWidth = 1.178125018165225f;  // in font sizes
+  constexpr float kLineHeight = 1.1498999822707403f, kLineWidth = 1.178125018165225f;  // in font sizes
   constexpr float kUpperPart = 0.8157113452685494f;
   const WritingDirection direction = orientation.GetWritingDirection();
   const bool is_horizontal = direction == WritingDirection::kLeftToRight;

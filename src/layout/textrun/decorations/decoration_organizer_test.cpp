@@ -142,6 +142,7 @@ TEST(DecorationOrganizer, ARuleAloneInItsLineIsAnUnderline) {
   EXPECT_TRUE(HasCode(rule, attr::kDecoration, Decoration::kUnderline));
   EXPECT_NEAR(BoxOf(rule).bottom, 47.8f, 0.1f);
   EXPECT_NEAR(BoxOf(rule).top, 59.8f, 0.1f);
+  EXPECT_NEAR(BoxOf(rule).Height(), 1.1499f * kDefaultFontSize, 1e-4f);
 }
 
 // Text of another direction in the gap of a run cuts it there, not at some letter.
