@@ -5,6 +5,7 @@
 #include "layout/columnsplit/context/column_context.h"
 #include "layout/columnsplit/context/element_runs.h"
 #include "layout/columnsplit/context/index_joins.h"
+#include "layout/columnsplit/context/inline_gap_checks.h"
 #include "layout/columnsplit/context/merged_gaps.h"
 #include "layout/columnsplit/context/preparation.h"
 #include "layout/columnsplit/lines/text_line.h"
@@ -130,6 +131,27 @@ TEST(ColumnContext, MeansWeighCharacters) {
     EXPECT_NEAR(region.base_unit, sum / chars, 1e-3);
     EXPECT_NEAR(region.base_unit, 12, 0.6);
   }
+}
+
+// A column counts as the first of its row only if the columns that hold it are first in theirs, too.
+TEST(InlineGapChecks, TellWhichColumnBeginsItsRow) {
+  TestPage page;
+  DrawColumns(page);
+  ColumnContext& region = RegionOf(page);
+  EXPECT_TRUE(IsLeadingSpanCell(region, /*fallback=*/true));
+  EXPECT_FALSE(IsLeadingSpanCell(region, /*fallback=*/false)) << "is no column";
+
+  CJXQDFLR_StructureElement& outer = NewGroup(page.context(), StructureType::kGroup, {&region.region});
+  for (CJXQDFLR_StructureElement* section : {&outer, &region.region}) {
+    section->SetAttr(attr::kColumnWritingMode, WritingMode::kLeftToRight);
+  }
+  for (const int column : {0, 1}) {
+    region.region.SetAttr(attr::kRowColSpan, {.columns = {0, 1}});
+    outer.SetAttr(attr::kRowColSpan, {.columns = {column, column + 1}});
+    EXPECT_EQ(IsLeadingSpanCell(region, /*fallback=*/true), column == 0);
+  }
+  region.region.SetAttr(attr::kRowColSpan, {.columns = {1, 2}});
+  EXPECT_FALSE(IsLeadingSpanCell(region, /*fallback=*/true));
 }
 
 TEST(IndexJoins, TellWhatWasWrittenInOneGo) {

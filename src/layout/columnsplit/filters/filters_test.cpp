@@ -303,6 +303,20 @@ TEST(ListLabels, StandHalfAnInchBeforeTheirTexts) {
   }
 }
 
+// One column of plain numbers is that of a list, two are those of a table.
+TEST(ListLabels, AreOneColumnOfPlainNumbers) {
+  const DrawnCase cases[] = {
+      {"a list",
+       PaintingOrder::kLineByLine,
+       1,
+       {"4   Boats have to be back", "7   Nets are hung up", "9   Lamps are lit early"}},
+      {"a table",
+       PaintingOrder::kLineByLine,
+       3,
+       {"4   6   Boats have to be back", "7   1   Nets are hung up", "9   8   Lamps are lit early"}}};
+  ExpectColumns(CJXQDFLR_ListNorm_FOFilter, cases);
+}
+
 // What stands to the left of Hebrew text is the last column of a table.
 TEST(ListLabels, StandWhereTheirTextsBegin) {
   for (const Edition edition : kEditions) {

@@ -6,7 +6,6 @@
 #include "layout/basics/range_algebra.h"
 #include "layout/columnsplit/blocks/kinds/block_kinds.h"
 #include "layout/columnsplit/blocks/row_contents.h"
-#include "layout/columnsplit/context/inline_gap_checks.h"
 #include "layout/columnsplit/context/neighbour_bands.h"
 #include "layout/columnsplit/context/region_place.h"
 #include "layout/columnsplit/cuts/parent_columns.h"
@@ -82,21 +81,15 @@ class LabelColumns {
         !DoLabelsPass(rows, labels, IsAllDigitsText, StringsAreConsecutiveNumbers) && !are_codes()) {
       return false;
     }
-    const bool is_lite = run_.edition() == Edition::Lite;
-    const bool is_gutter_above = NeighbourColumnGapMatches(region_, run_.Ranges(), gap.Index());
-    if ((is_lite || !is_gutter_above) && IsColumnOfNumbers(labels, texts, rows)) {
-      numbered_.push_back(gap.Index());
-      return false;
-    }
-    return !is_gutter_above;
+    if (NeighbourColumnGapMatches(region_, run_.Ranges(), gap.Index())) return false;
+    if (!IsColumnOfNumbers(labels, texts, rows)) return true;
+    numbered_.push_back(gap.Index());
+    return false;
   }
 
-  // Those behind plain numbers, which may also be a column of a table.
+  // Those behind plain numbers. One such column numbers a list, several make a table.
   std::vector<int> GapsBehindNumberLabels() const {
     const bool is_first = numbered_.size() == 1 && numbered_[0] == 0;
-    if (run_.edition() == Edition::Lite) {
-      return is_first && IsLeadingSpanCell(region_, /*fallback=*/true) ? std::vector<int>() : numbered_;
-    }
     return is_first && AreFirstNumbersLabels() ? numbered_ : std::vector<int>();
   }
 
