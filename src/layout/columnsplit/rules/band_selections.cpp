@@ -283,7 +283,10 @@ class PatternScan {
   // Rules down to the last one that frames the same column as the first.
   bool CutAtFrameEnd() {
     const RuleBand& first = *selection_.front();
-    if (selection_.size() == 1) return !first.is_content;
+    if (selection_.size() == 1) {
+      constexpr Editions kEndsAtSideInText = kFullOnly;  // the lite edition looks for what comes behind it
+      return !first.is_content || !kEndsAtSideInText[context_.edition()];
+    }
     if (first.kind != Kind::kPlain || selection_.back()->kind != Kind::kPlain) return true;
     size_t last = selection_.size() - 1;
     while (last > 0 && !DoRecordsFrameSameColumn(context_, first, *selection_[last])) --last;

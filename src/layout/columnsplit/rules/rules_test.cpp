@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "layout/columnsplit/context/column_context.h"
+#include "layout/columnsplit/rules/band_selections.h"
 #include "layout/columnsplit/rules/rule_band.h"
 #include "layout/columnsplit/rules/rule_cuts.h"
 #include "testing/column_region.h"
@@ -129,6 +130,30 @@ TEST(RuleBands, OnTheEdgeOfAColumnDoNotFrameItsNeighbor) {
         EXPECT_FALSE(extent.lo < 100 && extent.ContainsValue(210 + axis) && extent.hi < 220);
       }
     }
+  }
+}
+
+// A box begins in a line of text: nothing can be cut there, but below it is a rule.
+TEST(BandSelections, GoOnBehindASideInTextInTheLiteEdition) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(400, 200, edition);
+    page.Text("Some text", {.x = 10, .y = 150});
+    ColumnContext& region = Prepared(page);
+    std::vector<RuleBand> bands(2);
+    for (RuleBand& band : bands) band.axis = Axis::Y;
+    bands[0].kind = RuleBand::Kind::kFrameOpen;
+    bands[0].is_content = true;
+    bands[0].profile.InsertRange({10, 60});
+    bands[1].kind = RuleBand::Kind::kPlain;
+    bands[1].profile.InsertRange({10, 300});
+
+    const BandSelection first = SelectBands(region, bands, BandPattern::kParallelToEnd);
+    if (edition == Edition::Full) {
+      EXPECT_TRUE(first.empty());
+      continue;
+    }
+    EXPECT_EQ(first, BandSelection{&bands[0]});
+    EXPECT_EQ(SelectBands(region, bands, BandPattern::kParallelToEnd), BandSelection{&bands[1]});
   }
 }
 
