@@ -220,7 +220,9 @@ class RuleCut {
     for (const CJXQDFLR_FloatRange& place : places) {
       if (!place.ContainsValue(edge) || place.Length() > longest || bands.Contains(place)) continue;
       const CJXQDFLR_FloatRange reach = Project(graphics, place, axis_, across).Extent();
-      if (reach.Inflated(1, 1).Contains(width) && width.Contains(reach.Deflate(1, 1))) {
+      constexpr PerEdition<float> kWider{.full = 1, .lite = 0.5f};  // points at either end
+      const float wider = kWider[context_.edition()];
+      if (reach.Inflated(1, 1).Contains(width) && width.Contains(reach.Deflate(wider, wider))) {
         return place.United(bands);
       }
     }

@@ -157,5 +157,29 @@ TEST(BandSelections, GoOnBehindASideInTextInTheLiteEdition) {
   }
 }
 
+// The bar with the title of a box goes with its rules, if it is as wide as these.
+TEST(RuleCuts, TakeTheTitleBarAlong) {
+  const struct {
+    float wider;  // at either end
+    Editions taken;
+  } cases[] = {{0.3f, kBothEditions}, {0.8f, kFullOnly}, {3, {.full = false, .lite = false}}};
+  const std::string rule(40, '_');
+  for (const auto& c : cases) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(c.wider);
+      test::TestPage page(400, 300, edition);
+      page.Text("The text before the box goes on for a while", {.x = 10, .y = 270});
+      page.Box({50 - c.wider, 290 + c.wider, 195, 215}, {.fill = 0x8080FF});
+      page.Text(rule, {.x = 50, .y = 200});
+      page.Text("A text in the box that is short", {.x = 52, .y = 150});
+      page.Text(rule, {.x = 50, .y = 100});
+      page.Text("The text after the box goes on for a while", {.x = 10, .y = 40});
+      const std::optional<ColumnCut> cut = SplitArtifactByPatterns(Prepared(page), Axis::Y);
+      ASSERT_TRUE(cut && cut->strips.size() == 1);
+      EXPECT_NEAR(cut->strips[0].extent.hi, c.taken[edition] ? 215 : 200, 1);
+    }
+  }
+}
+
 }  // namespace
 }  // namespace layout::ColumnSplit
