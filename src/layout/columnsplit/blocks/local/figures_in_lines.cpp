@@ -145,7 +145,10 @@ bool IsFigureBesideSingleLine(const ColumnContext& context, const ColumnBlock& b
   if (!line) return false;
   const bool is_in_line = line->cross_extent.Contains(probe);
   if (is_in_line && !GetLinePieces(context, *line).ContainsRange(probe)) return false;
-  if (!IsInlineFigureAcross(context, block.extent, probe)) return false;
+  // Behind the line's text, there is nothing in the gap between two figures.
+  constexpr Editions kJudgesFigures = kLiteOnly;
+  const bool judges_figures = !is_in_line && kJudgesFigures[context.edition()];
+  if (!IsInlineFigureAcross(context, block.extent, judges_figures ? figures : probe)) return false;
   if (is_in_line) return true;
   return RangesMeeting(drawn, figures).ExtremeGap(Extreme::kLargest) <= 1.25f * line->char_width &&
          std::ranges::any_of(DrawnRuns(block), [&](const ElementList& run) {

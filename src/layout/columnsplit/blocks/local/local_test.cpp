@@ -64,5 +64,20 @@ TEST(LocalContents, HighlightsHaveOneColor) {
   }
 }
 
+// As in a list of skills, each with some dots of five filled.
+TEST(LocalContents, DotsBehindATextRunOn) {
+  for (const float gap : {4.0f, 15.0f}) {
+    TestPage page(200, 200, Edition::Lite);
+    page.Text("Reading", {.x = 20, .y = 100});
+    for (int i = 0; i < 4; ++i) {
+      const float x = 70 + i * (6 + gap);
+      page.Box({x, x + 6, 100, 106}, {.fill = 0xFFB090});
+    }
+    ColumnContext& region = Prepared(page);
+    const ColumnBlock& band = GapContextVectorForAxis(region, Axis::Y).front();
+    EXPECT_EQ(Recognize(region, band, LocalQuestion::kFiguresRunOn, {76, 76 + gap}), gap < 10);
+  }
+}
+
 }  // namespace
 }  // namespace layout::ColumnSplit
