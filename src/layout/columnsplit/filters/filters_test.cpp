@@ -359,6 +359,18 @@ TEST(FirstOrderFilters, KnowUnderlinedBlanksFromARuleInAColumn) {
   ExpectColumns(CJXQDFLR_UnderlineGapFilter, cases);
 }
 
+// A small bar before an underlined heading is no column of its own, a picture beside the text is one.
+TEST(FirstOrderFilters, JoinABarWithTheUnderlinedLineBehindIt) {
+  for (const float height : {3.0f, 60.0f}) {
+    test::TestPage page(400, 200, Edition::Lite);
+    page.Box({20, 50, 129, 129 + height});
+    page.Text("A heading of some words", {.x = 80, .y = 120});
+    page.Line({80, 118}, {218, 118});
+    page.Text("The text below it is longer than that", {.x = 80, .y = 90});
+    EXPECT_EQ(ColumnsAfter(CJXQDFLR_UnderlineGapFilter, page), height < 10 ? 1 : 2);
+  }
+}
+
 TEST(FirstOrderFilters, KnowDrawingsFromColumns) {
   constexpr PaintingOrder kOrder = PaintingOrder::kLineByLine;
   const DrawnCase bars[] = {

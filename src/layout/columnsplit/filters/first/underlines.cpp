@@ -34,6 +34,16 @@ class UnderlinedGap {
   std::span<const RuleBand> Rules() const { return GetContextBlockList(region_, Other(block_.axis)); }
 
   bool FindUnderlines() {
+    AddUnderlines(/*beside_gap=*/false);
+    constexpr Editions kAsksLinesBesideGap = kLiteOnly;  // when no other line tells anything
+    if (!has_span_ && kAsksLinesBesideGap[region_.edition()]) AddUnderlines(/*beside_gap=*/true);
+    return rule_count_ > 0;
+  }
+
+  // Lines beside the gap have all their text on one side of it.
+  void AddUnderlines(bool beside_gap) {
+    rule_count_ = 0;
+    all_are_low_ = true;
     for (const RuleBand& rules : Rules()) {
       const CJXQDFLR_FloatRange span = RangeListSpanOverlapping(rules.profile, block_.extent);
       if (rules.kind != Kind::kOfText || !span.HasLength() ||
@@ -41,24 +51,23 @@ class UnderlinedGap {
         continue;
       }
       ++rule_count_;
-      Add(rules, span);
+      Add(rules, span, beside_gap);
     }
-    return rule_count_ > 0;
   }
 
-  void Add(const RuleBand& rules, const CJXQDFLR_FloatRange& span) {
+  void Add(const RuleBand& rules, const CJXQDFLR_FloatRange& span, bool beside_gap) {
     const float reach = GetLocalGapAllowance(region_, rules, unit_);
     const ColumnTextLine* line = FindSingleLineOverlappingSpan(region_, rules.extent.Inflated(0, reach));
     bool is_joined = false;
     CJXQDFLR_RangeList texts = line ? line->item_ranges : CJXQDFLR_RangeList();
     texts.InsertRange(span);
     const int gap = line ? IndexOfGapHolding(texts, gap_.Range()) : -1;
-    if (gap < 0) {
+    if (gap < 0 && !(line && beside_gap)) {
       all_are_low_ = false;
       return;
     }
-    const CJXQDFLR_FloatRange blank = texts.GapAt(gap);
-    if (!blank_.IsValid() || blank.Length() < blank_.Length()) blank_ = blank;
+    const CJXQDFLR_FloatRange blank = gap < 0 ? CJXQDFLR_FloatRange() : texts.GapAt(gap);
+    if (blank.IsValid() && (!blank_.IsValid() || blank.Length() < blank_.Length())) blank_ = blank;
     if (const int space = IndexOfGapHolding(line->item_ranges, gap_.Range()); space >= 0) {
       is_joined = IsPairJoinedByKnownGap(region_, {const_cast<const ColumnTextLine*>(line), space});
     }
@@ -97,7 +106,7 @@ class UnderlinedGap {
     const ColumnBlock &a = gap_.Before(), &b = gap_.After();
     const float written_on = WrittenOn().Share(), blank = blank_.Length();
     if (blank > 0.75f * unit_ && written_on < 0.75f && !gap_.Spaces().empty()) return false;
-    if (blank > 2.5f * unit_) {
+    if (!blank_.IsValid() || blank > 2.5f * unit_) {
       const CJXQDFLR_FloatRange reach =
           bands_.HasLength() ? bands_.Inflated(1.5f * unit_, 1.5f * unit_) : bands_;
       if (!reach.Contains(a.cross_extent) && !reach.Contains(b.cross_extent)) return false;
