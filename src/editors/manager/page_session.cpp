@@ -8,6 +8,7 @@
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/page_view.h"
+#include "pdf/text/merge/stamps.h"
 #include "pdf/writing/content_generator.h"
 #include "pdf/writing/editable_page.h"
 
@@ -42,6 +43,16 @@ void PageSession::Open(CPDFSDK_ViewPage& page) {
     if (tables[i]) table_editor->FillTableFromDescription(tables[i], std::move(records[i]));
   }
   registry.NormalizeLayers(&page);
+}
+
+void PageSession::OpenStampAt(CPDFSDK_ViewPage& page, CJXQ_PointF point) {
+  CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
+  IJXQPDF_EditorBase* const editor = manager_.GetEditorByKind(Kind::Text);
+  if (!pdf_page || !editor || pdf::OpenForEditing(*pdf_page) != pdf::Editable::Yes) return;
+  std::vector<TextBoxBlock> texts = pdf::TakeStampAt(*pdf_page, point);
+  if (texts.empty()) return;
+  editor->AddTextHandles(page, std::move(texts));
+  manager_.GetRegistry().NormalizeLayers(&page);
 }
 
 std::vector<MergeSectionRecord> PageSession::FindTexts(CPDFSDK_ViewPage& page) {

@@ -22,6 +22,8 @@ class PageSession {
   // Makes the handles of a page, unless it was opened before. A page whose content was read only up to some
   // limit gets none, because it could not be written again without losing the rest.
   void Open(CPDFSDK_ViewPage& page);
+  // Makes the handles of the text of a stamp on an open page.
+  void OpenStampAt(CPDFSDK_ViewPage& page, CJXQ_PointF point);
   // Returns all objects that editors have borrowed to the page, and writes its content if it was edited.
   // Returns false if the content can't be written; the page stays marked as edited then.
   bool Write(CPDFSDK_ViewPage& page);

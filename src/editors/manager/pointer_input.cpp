@@ -2,6 +2,7 @@
 
 #include "editors/manager/edit_manager.h"
 #include "editors/manager/page_hit.h"
+#include "editors/manager/page_session.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
@@ -210,6 +211,7 @@ bool CJXQPDF_EditManager::OnPointerDown(CPDFSDK_ViewPage* page, pdf::EventFlags 
   if (const std::optional<bool> answer = AnswerAtOnce(page)) return *answer;
   const EditScope scope(*this);
   OpenPage(*page);
+  session_->OpenStampAt(*page, point);
   FinishTracking(page, point, flags);
   caret_.HideCaret(*this);
   press_page_ = last_page_ = page;

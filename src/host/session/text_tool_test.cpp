@@ -327,6 +327,30 @@ TEST_P(GrowingText, MovesDownForLettersThatWouldTouchWhatStandsAbove) {
   }
 }
 
+// Other programs put watermarks, page numbers and the like on a page, here a turned one into an empty cell.
+TEST_P(GrowingText, MayStandInAStamp) {
+  std::string table;
+  for (const char* const cell : {"50 100", "150 100", "50 160", "150 160", "50 220", "150 220"})
+    table += std::string(cell) + " 100 60 re S ";
+  Open("q " + table +
+           "Q /Artifact<</Subtype/Watermark/Type/Pagination>>BDC q 0 .5 -.5 0 200 100 cm /X Do Q EMC "
+           "BT /F 12 Tf 60 240 Td (Over) Tj 100 0 Td (the) Tj -100 -60 Td (hills) Tj 100 0 Td (and) Tj ET",
+       "", "BT /F 24 Tf 40 20 Td (Paid) Tj ET");
+  host->Click(0, {186, 133}, 0, /*times=*/2);
+  host->Type(u"Zum");
+  const auto expect_at = [&](char16_t letter, CJXQ_PointF place) {
+    EXPECT_NEAR(PlaceOf(letter).x, place.x, 0.1) << static_cast<char>(letter);
+    EXPECT_NEAR(PlaceOf(letter).y, place.y, 0.1) << static_cast<char>(letter);
+  };
+  expect_at(u'P', {});
+  expect_at(u'Z', {190, 120});
+  expect_at(u'm', {190, 134});
+  expect_at(u'h', {163.34f, 240});
+  while (host->Undo()) continue;
+  expect_at(u'Z', {});
+  expect_at(u'P', {190, 120});
+}
+
 // To make it bolder, or in strips with a clip each.
 TEST_P(GrowingText, ThatIsPrintedSeveralTimesChangesAsOne) {
   const std::string text = "BT /F 12 Tf 1 0 0 1 50 500 Tm (Over the hills) Tj ET ";

@@ -1,6 +1,7 @@
 // From a recognised text box, or from an empty place on the page, to an open section.
 
 #include <algorithm>
+#include <iterator>
 
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/editable_text.h"
@@ -8,6 +9,7 @@
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/stamps.h"
 
 using Controller = CJXQPDF_PageSectionEditCtrl;
 namespace section_flag = editors::section_flag;
@@ -76,6 +78,11 @@ Controller::OpenedBox Controller::CreateSectionFromTextBoxAt(Page* page, Point p
   Section* const section = CreateSectionFromBox(page, *box, box->rect, /*consume=*/false, /*refresh=*/true);
   if (section) boxes->erase(box);
   return {.section = section};
+}
+
+void Controller::FindStampAt(Page& page, Point point) {
+  std::vector<TextBoxBlock> boxes = pdf::TakeStampAt(*page.PageViewGetPDFPage(), point);
+  if (!boxes.empty()) std::ranges::move(boxes, std::back_inserter(text_boxes_[&page]));
 }
 
 bool Controller::ConvertPageTextBoxes(Page* page) {

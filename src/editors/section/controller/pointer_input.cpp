@@ -368,6 +368,7 @@ bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_bu
   }
   environment_.GetHost().HostEditNotify({.code = pdf::EditNotice::HideGuides});
   snaps_ = {};
+  FindStampAt(*page, point);
 
   bool released = false;
   if (focus_) {

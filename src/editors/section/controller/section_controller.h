@@ -231,6 +231,8 @@ class CJXQPDF_PageSectionEditCtrl {
     bool refused = false;  // the host was told why
   };
   virtual OpenedBox CreateSectionFromTextBoxAt(Page* page, Point point);
+  // Makes text boxes of the text of a stamp.
+  void FindStampAt(Page& page, Point point);
 
   // ======== What its parts and its helpers share ========
 

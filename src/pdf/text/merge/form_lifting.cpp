@@ -47,6 +47,8 @@ bool Cuts(const CJXQPDF_ClipPath& clip, const CJXQPDF_TextObject& text) {
          !clip.GetClipBox().ContainsRect(text.GetPaintedBox());
 }
 
+float RoundToByte(float alpha) { return static_cast<float>(base::RoundToInt(alpha * 255)) / 255; }
+
 void FoldInForms(CJXQPDF_TextObject& text, const pdf::FormNesting& nesting) {
   CJXQPDF_ExtGStateData& state = text.general_state.GetModify();
   state.fill_alpha *= nesting.fill_alpha;
@@ -107,6 +109,16 @@ void AppendClip(CJXQPDF_ClipPath inner, const CJXQ_Matrix& matrix, CJXQPDF_ClipP
   for (const auto* const entry : inner->paths.FromBottom())
     clip.AppendPath(entry->path, entry->rule, /*merge=*/false);
   for (const auto* const group : inner->text_groups.FromBottom()) clip.AppendTexts(*group);
+}
+
+FormNesting EnterForm(CJXQPDF_FormObject& form, const FormNesting& outer) {
+  FormNesting inner{&form, form.matrix * outer.matrix, outer.fill_alpha, outer.stroke_alpha, outer.clip};
+  AppendClip(form.clip_path, outer.matrix, inner.clip);
+  if (form.form && form.form->GetTransparency().group) {  // else its objects have inherited the opacity
+    inner.fill_alpha *= RoundToByte(form.general_state.GetFillAlpha());
+    inner.stroke_alpha *= RoundToByte(form.general_state.GetStrokeAlpha());
+  }
+  return inner;
 }
 
 // Covered text goes before the form, so that it stays covered; that of nested forms to the very end. Nothing

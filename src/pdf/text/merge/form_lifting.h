@@ -18,6 +18,8 @@ namespace pdf {
 // What both leave visible. `matrix` leads from the space of `inner` to that of `clip`.
 void AppendClip(CJXQPDF_ClipPath inner, const CJXQ_Matrix& matrix, CJXQPDF_ClipPath& clip);
 
+FormNesting EnterForm(CJXQPDF_FormObject& form, const FormNesting& outer);
+
 // Lifts the texts of one form in their drawing order.
 class FormLifter {
  public:

@@ -42,8 +42,6 @@ float EmSizeOf(const CJXQPDF_Font& font) {
   return type3_font ? std::abs(type3_font->GetEmSize()) : 1;
 }
 
-float RoundToByte(float alpha) { return static_cast<float>(base::RoundToInt(alpha * 255)) / 255; }
-
 // The rules of a table that is drawn as one path, or as one for the rows and one for the columns. The box of
 // such a path separates nothing, since it lies around all texts.
 void AddGridRules(const CJXQPDF_PathObject& path, const CJXQ_Matrix& upright,
@@ -86,16 +84,6 @@ void AddGridRules(const CJXQPDF_PathObject& path, const CJXQ_Matrix& upright,
     edge.Inflate(kThickness, kThickness);
     rules.push_back(edge);
   }
-}
-
-pdf::FormNesting Enter(CJXQPDF_FormObject& form, const pdf::FormNesting& outer) {
-  pdf::FormNesting inner{&form, form.matrix * outer.matrix, outer.fill_alpha, outer.stroke_alpha, outer.clip};
-  pdf::AppendClip(form.clip_path, outer.matrix, inner.clip);
-  if (form.form && form.form->GetTransparency().group) {  // else its objects have inherited the opacity
-    inner.fill_alpha *= RoundToByte(form.general_state.GetFillAlpha());
-    inner.stroke_alpha *= RoundToByte(form.general_state.GetStrokeAlpha());
-  }
-  return inner;
 }
 
 bool IsTableOfContents(const CJXQPDF_FormObject& form) {
@@ -220,7 +208,7 @@ void CPDFSDK_TextObjMerge::WalkObjectList(CJXQPDF_PageObjects& owner, const pdf:
     } else if (object->IsPath() && !HasMode(merge_mode::kReading)) {
       AddPathRect(owner, *object->AsPath(), nesting);
     } else if (object->IsForm()) {
-      WalkObjectList(owner, Enter(*object->AsForm(), nesting));
+      WalkObjectList(owner, pdf::EnterForm(*object->AsForm(), nesting));
     }
   }
 }

@@ -13,6 +13,7 @@
 #include "pdf/text/merge/first_words.h"
 #include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/similarity_merge.h"
+#include "pdf/text/merge/stamps.h"
 #include "testing/test_content.h"
 
 namespace {
@@ -455,6 +456,35 @@ TEST(TextBoxMerge, LiftsTextOfHeadersIfAsked) {
     CPDFSDK_TextBoxMerge merge;
     merge.Merge(&*page, mode);
     EXPECT_EQ(Describe(merge), blocks);
+  }
+}
+
+TEST(Stamps, AreTakenWhereTheyHaveAPlaceToThemselves) {
+  const std::string form_text = Typed("(paid) Tj (in full) '"), note = "/PieceInfo<</Maker<<>>>>";
+  const struct {
+    const char* what;
+    const char* tag;
+    std::string entries, page;
+    const char* blocks;
+  } cases[] = {
+      {"a watermark", "Watermark", "", Typed("0 -60 Td (text) Tj"), "[paid/in full]"},
+      {"a header", "Header", "", Typed("0 -60 Td (text) Tj"), "[paid/in full]"},
+      {"text beside it", "Watermark", "", Typed("60 -14 Td (text) Tj"), "[paid/in full]"},
+      {"text under it", "Watermark", "", Typed("20 -14 Td (text) Tj"), ""},
+      {"one that its maker can change", "Watermark", note, Typed("0 -60 Td (text) Tj"), ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::PdfBuilder pdf;
+    const std::string form = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]" + c.entries, form_text);
+    const test::TestContent page(c.page + "/Artifact<</Type/Pagination/Subtype/" + c.tag + ">>BDC /S Do EMC",
+                                 "/XObject<</S " + form + ">>", pdf);
+    EXPECT_TRUE(pdf::TakeStampAt(*page, {50, 153}).empty()) << "beside the text";
+    CPDFSDK_TextBoxMerge merge;
+    merge.GetBlocks() = pdf::TakeStampAt(*page, {30, 153});
+    EXPECT_EQ(Describe(merge), c.blocks);
+    EXPECT_EQ(page.size(), *c.blocks ? 4u : 2u) << "with the lifted texts";
+    EXPECT_TRUE(page[page.size() - 1].content_marks.HasMark("Artifact"));
   }
 }
 
