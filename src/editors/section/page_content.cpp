@@ -1,6 +1,8 @@
 #include "editors/section/page_content.h"
 
+#include <algorithm>
 #include <ranges>
+#include <span>
 
 #include "editors/section/moving.h"
 #include "pdf/core/objects/object.h"
@@ -10,27 +12,50 @@
 namespace editors {
 namespace {
 
-// Smaller ones are figures, and faint ones watermarks; these stay whole.
-bool HoldsPageContent(const CJXQPDF_FormObject& form, const CJXQ_Matrix& to_page,
-                      const CJXQ_FloatRect& page) {
-  constexpr float kLeastShare = 0.9f, kOpaque = 0.99f;
-  const CJXQPDF_Dictionary* const entries = form.form ? form.form->GetDict() : nullptr;
-  if (!entries || form.IsWatermarkArtifact() || form.IsHeaderFooterArtifact()) return false;
-  if (form.general_state.GetFillAlpha() < kOpaque || form.general_state.GetBlendMode() != BlendType::Normal)
-    return false;
+// Faint ones are watermarks.
+bool MayHoldContent(const CJXQPDF_FormObject& form) {
+  constexpr float kOpaque = 0.99f;
+  return form.form && form.form->GetDict() && !form.IsWatermarkArtifact() && !form.IsHeaderFooterArtifact() &&
+         form.general_state.GetFillAlpha() >= kOpaque &&
+         form.general_state.GetBlendMode() == BlendType::Normal;
+}
+
+CJXQ_FloatRect BoxOn(const CJXQ_FloatRect& page, const CJXQPDF_FormObject& form, const CJXQ_Matrix& to_page) {
+  const CJXQPDF_Dictionary& entries = *form.form->GetDict();
   CJXQ_FloatRect box =
-      (entries->GetMatrixFor("Matrix") * form.matrix * to_page).TransformRect(entries->GetRectFor("BBox"));
+      (entries.GetMatrixFor("Matrix") * form.matrix * to_page).TransformRect(entries.GetRectFor("BBox"));
   box.Intersect(page);
-  return box.Width() * box.Height() > kLeastShare * page.Width() * page.Height();
+  return box;
+}
+
+float CoveredArea(const CJXQ_FloatRect& box) { return box.IsEmpty() ? 0 : box.Width() * box.Height(); }
+
+// Returns how large a form must be to hold content of the page. Smaller ones are figures, which stay whole.
+float LeastAreaOfContent(const CJXQ_FloatRect& page, std::span<const CJXQ_FloatRect> forms) {
+  constexpr float kWholePage = 0.9f, kSheet = 0.8f, kAsLarge = 0.5f;
+  float largest = 0, together = 0;
+  for (const CJXQ_FloatRect& form : forms) largest = std::max(largest, CoveredArea(form));
+  for (const CJXQ_FloatRect& form : forms)
+    together += CoveredArea(form) > kAsLarge * largest ? CoveredArea(form) : 0;
+  // On a sheet with several pages, each may stand in a form.
+  const bool is_sheet = largest <= kWholePage * CoveredArea(page) && together > kSheet * CoveredArea(page);
+  return is_sheet ? kAsLarge * largest : kWholePage * CoveredArea(page);
 }
 
 void AddContent(const CJXQPDF_PageObjects& list, const FormsAround& forms, const CJXQ_FloatRect& page,
                 std::vector<PlacedObject>& content) {
   const CJXQ_Matrix to_page = forms.ToPage();
+  std::vector<CJXQ_FloatRect> boxes;
+  for (const auto& object : list.GetObjects()) {
+    if (object->IsForm() && MayHoldContent(*object->AsForm()))
+      boxes.push_back(BoxOn(page, *object->AsForm(), to_page));
+  }
+  const float least_area = LeastAreaOfContent(page, boxes);
   for (const auto& object : list.GetObjects()) {
     CJXQPDF_FormObject* const form = object->AsForm();
-    if (form && HoldsPageContent(*form, to_page, page)) {
-      AddContent(*form->form, forms.Within(*form), page, content);
+    const CJXQ_FloatRect box = form && MayHoldContent(*form) ? BoxOn(page, *form, to_page) : CJXQ_FloatRect();
+    if (CoveredArea(box) > least_area) {
+      AddContent(*form->form, forms.Within(*form), box, content);
     } else {
       content.push_back({object.get(), &list, forms});
     }

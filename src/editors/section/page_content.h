@@ -1,7 +1,7 @@
 #pragma once
 
 // What the editors take for the content of a page. Some producers put all of that into a form as large as the
-// page; the objects in there count as the page's own.
+// page, or each page of a sheet into one; the objects in there count as the page's own.
 
 #include <vector>
 

@@ -533,6 +533,39 @@ TEST_P(GrowingText, TakesTheRulesOfItsTableAlong) {
   }
 }
 
+// Four pages on a sheet, each in a form.
+TEST_P(GrowingText, TakesOnlyTheRulesOfItsOwnPageOnASheetAlong) {
+  Open(
+      "q .5 0 0 .5 0 300 cm /X Do Q q .5 0 0 .5 200 300 cm /X Do Q q .5 0 0 .5 0 0 cm /X Do Q "
+      "q .5 0 0 .5 200 0 cm /X Do Q",
+      "",
+      "40 500 150 40 re S 190 500 150 40 re S 40 460 150 40 re S 190 460 150 40 re S "
+      "BT /F 20 Tf 48 512 Td (Ab) Tj 150 0 Td (Cd) Tj -150 -40 Td (Ef) Tj 150 0 Td (Gh) Tj ET");
+  // The lower ends of the tables: at the left, then at the right.
+  const auto measure = [&] {
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    std::array<float, 4> ends = {600, 300, 600, 300};
+    const auto add = [&](CJXQPDF_PageObject& object, CJXQPDF_FormObject*, const CJXQ_Matrix& to_page) {
+      const CJXQ_FloatRect box = to_page.TransformRect(object.GetPaintedBox());
+      float& end = ends[(box.left > 200 ? 2 : 0) + (box.top < 300 ? 1 : 0)];
+      if (object.IsPath()) end = std::min(end, std::round(box.bottom));
+    };
+    pdf::VisitObjects(ReopenedPage(*saved).page, add);
+    return ends;
+  };
+  const std::array<float, 4> at_first = {530, 230, 530, 230};
+  EXPECT_EQ(measure(), at_first);
+  host->Click(0, {104, 559});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" and some more words");
+  const std::array<float, 4> now = measure();
+  EXPECT_LT(now[0], 522);
+  EXPECT_EQ(now, (std::array{now[0], 230.f, 530.f, 230.f}));
+  while (host->Undo()) continue;
+  EXPECT_EQ(measure(), at_first);
+}
+
 TEST_P(GrowingText, TakesItsFrameOrGroundAlong) {
   const struct {
     const char* what;
