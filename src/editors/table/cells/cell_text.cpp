@@ -18,6 +18,7 @@
 #include "pdf/page/page.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/merge_geometry.h"
 
 using editors::IsNearZero;
 using editors::SectionOf;
@@ -178,8 +179,10 @@ static bool LookAlike(const CJXQPVT_WordProps& a, const CJXQPVT_WordProps& b, CP
          is_bold(a) == is_bold(b);
 }
 
+// Turned texts are no model: their words would stand turned in a cell beside, too.
 std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetTextStyle(const Cell& cell) const {
   for (const HandlePtr& content : cell.GetContents()) {
+    if (!AnglesNearlyEqual(content->GetRotation(), 0)) continue;
     std::vector<CJXQPVT_Word> words;
     GetContentText(*content, &words);
     if (!words.empty()) return editors::TypingProps(words.front().props);

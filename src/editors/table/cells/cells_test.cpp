@@ -186,4 +186,23 @@ TEST(TableCells, ATextLooksAsItsColumnWhereEachColumnHasALookOfItsOwn) {
   }
 }
 
+TEST(TableCells, ATextBesideATurnedOneStandsUpright) {
+  test::TableSession session(test::TableSession::Drawn::Here,
+                             "50 670 30 30 re 80 670 170 30 re S 50 610 30 60 re 80 610 170 60 re S "
+                             "50 550 30 60 re 80 550 170 60 re S BT /F1 10 Tf 52 680 Td (Fruit) Tj "
+                             "40 0 Td (Colour) Tj 0 -40 Td (brown) Tj "
+                             "0 1 -1 0 69 620 Tm (Figs) Tj 0 1 -1 0 69 560 Tm (Nuts) Tj ET");
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  const CJXQ_FloatRect table = session.table().GetObjectRect();
+  session.Click({200, 580});
+  session.manager().OnText(&session.view, u"Hazel");
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  const TableCellPtr cell = session.table().CellAt(2, 1);
+  ASSERT_TRUE(cell && cell->GetContents().size() == 1);
+  const std::vector<CJXQPDF_PageObject*> typed = cell->GetContents()[0]->GetObjects();
+  ASSERT_FALSE(typed.empty());
+  EXPECT_GT(typed[0]->GetPaintedBox().Width(), typed[0]->GetPaintedBox().Height());
+  EXPECT_EQ(session.table().GetObjectRect(), table);
+}
+
 }  // namespace
