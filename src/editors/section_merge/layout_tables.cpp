@@ -132,12 +132,13 @@ void AddGraphics(const Element& element, std::vector<CJXQPDF_PageObject*>& objec
   });
 }
 
-// The colour of a cell may count as a frame, too.
-bool IsFrameInCell(const Element& element, const LrTableDataCell& cell) {
+// A label has a frame or a ground of its own. That of the whole cell may count as one, too.
+bool IsLabelInCell(const Element& element, const LrTableDataCell& cell) {
   constexpr float kNearlyAll = 0.9f;
-  const CJXQ_FloatRect box = element.GetBBox().ToFloatRect();
-  return element.Is(kFrame) &&
-         (box.Width() < kNearlyAll * cell.rect.Width() || box.Height() < kNearlyAll * cell.rect.Height());
+  const Element* const ground = element.Is(kFrame) ? &element : element.GetAttr(attr::kBackgroundRef).Get();
+  if (!ground) return false;
+  const CJXQ_FloatRect box = ground->GetBBox().ToFloatRect();
+  return box.Width() < kNearlyAll * cell.rect.Width() || box.Height() < kNearlyAll * cell.rect.Height();
 }
 
 void FillCell(const Element& element, LrTableDataCell& cell) {
@@ -168,9 +169,12 @@ void FillCell(const Element& element, LrTableDataCell& cell) {
     } else {
       const size_t first = cell.paragraphs.size();
       FillCell(*child, cell);
-      if (!IsFrameInCell(*child, cell)) continue;
+      if (!IsLabelInCell(*child, cell)) continue;
       const int frame = first > 0 ? cell.paragraphs[first - 1].frame + 1 : 1;
       for (LrParagraph& paragraph : cell.paragraphs | std::views::drop(first)) paragraph.frame = frame;
+      for (const Element* const part : Children(*child)) {
+        if (part->Is(kRulings)) AddGraphics(*part, cell.objects);
+      }
     }
   }
 }

@@ -288,6 +288,26 @@ TEST(TableCells, ALongWordInALabelStaysWholeAndLeavesTheOthersWhereTheyAre) {
   EXPECT_EQ(bottoms, (std::vector<float>{645, 622, 622, 606}));
 }
 
+TEST(TableCells, LabelsOnAGroundMakeRoomForTheTextAboveThem) {
+  test::TableSession session(
+      test::TableSession::Drawn::Here,
+      "50 600 100 80 re S 150 600 180 80 re S 50 520 100 80 re S 150 520 180 80 re S BT /F1 10 Tf "
+      "60 660 Td (what is done) Tj 0 -12 Td (in this phase) Tj 100 12 Td (beside) Tj 0 -80 Td (across) Tj "
+      "-100 0 Td (below) Tj ET "
+      "0.8 0.9 1 rg 60 620 36 13 re f 104 620 36 13 re f 60 604 70 13 re f 0 g "
+      "BT /F1 8 Tf 64 624 Td (tests) Tj 44 0 Td (tools) Tj -44 -16 Td (requirements) Tj ET");
+  ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {114, 651}));
+  session.manager().OnText(&session.view, u" of all work");
+  session.ContentAtRest();
+  std::vector<float> heights;
+  for (const std::u16string_view label : {u"tests", u"tools", u"requirements"}) {
+    const std::optional<CJXQ_PointF> place = OriginOf(session, label);
+    ASSERT_TRUE(place);
+    heights.push_back(std::round(place->y));
+  }
+  EXPECT_EQ(heights, (std::vector<float>{612, 612, 596}));
+}
+
 // They are no paragraphs below each other.
 TEST(TableCells, TextsOfOneLineStayBesideEachOther) {
   test::TableSession session(
