@@ -1065,6 +1065,23 @@ TEST_P(GrowingText, TextBehindAWideGapWrapsInItsColumn) {
   EXPECT_LT(HeightOf(u'Z'), 490);
 }
 
+// Forms print several choices in a line.
+TEST_P(GrowingText, HomeAndEndGoFromTextToTextInARow) {
+  Open("BT /F 10 Tf 50 500 Td [(Single) -6000 (Head of house) -6000 (Other)] TJ ET");
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"1");
+  host->Press(pdf::key::kEnd);
+  host->Type(u"2");
+  host->Press(pdf::key::kHome);
+  host->Type(u"3");
+  host->Press(pdf::key::kHome);
+  host->Press(pdf::key::kHome);
+  host->Type(u"4");
+  ASSERT_TRUE(host->Save(file));
+  EXPECT_EQ(ReopenedPage(*test::TestDocument(test::ReadFile(file))).Text(), u"4Single13Headofhouse2Other");
+}
+
 TEST_P(GrowingText, AWideGapGoesWithTheLineThatIsBrokenBeforeIt) {
   Open("BT /F 12 Tf 50 500 Td [(Kind of) -6000 (Old)] TJ 0 -80 Td [(Size) -6000 (12)] TJ ET");
   host->Click(0, {PlaceOf(u'o').x + 0.5f, 503});

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 #include "pdf/edit/edit.h"
 #include "pdf/edit/text/line_breaking.h"
@@ -113,6 +114,51 @@ Place BeforeWrap(CJXQPDF_VariableText& text, const Place& place) {
   return last && last->character == u' ' ? text.GetPrevWordPlace(place) : place;
 }
 
+// Between two texts in a line, as in the rows of a form.
+struct GapInLine {
+  Place begin, end;
+};
+
+// Returns the gaps that a page has left, but for those behind the bullet or number of an item.
+std::vector<GapInLine> FindGapsInLine(CJXQPDF_VariableText& text, const Place& at) {
+  constexpr float kLeast = 1.5f;  // in font sizes
+  const std::vector<CJXQPVT_Word> line = WordsOfLine(text, at);
+  const auto is_blank = [](const CJXQPVT_Word& word) { return word.character == u' '; };
+  const auto is_behind_label = [&](auto blank) {
+    std::u16string label;
+    for (auto word = line.begin(); word != blank; ++word) label += word->character;
+    return label.empty() || base::IsListLabel(label) || (label.size() == 1 && !base::IsAsciiDigit(label[0]));
+  };
+  std::vector<GapInLine> gaps;
+  for (auto blank = std::ranges::find_if(line, is_blank); blank != line.end();) {
+    const auto next = std::find_if_not(blank, line.end(), is_blank);
+    if (next == line.end()) break;
+    const bool is_of_page = blank->props.page_glyph != 0 && !next->props.HasStyle(pdf::word_style::kLeader);
+    if (is_of_page && !is_behind_label(blank)) {
+      const CJXQPVT_Word& last = *std::prev(blank);
+      if (next->x - last.x - last.width > kLeast * last.font_size)
+        gaps.push_back({last.place, std::prev(next)->place});
+    }
+    blank = std::find_if(next, line.end(), is_blank);
+  }
+  return gaps;
+}
+
+// Returns where the text ends that stands behind the place in its line.
+Place EndOfTextInLine(CJXQPDF_VariableText& text, const Place& from) {
+  for (const GapInLine& gap : FindGapsInLine(text, from))
+    if (gap.begin > from) return gap.begin;
+  return BeforeWrap(text, text.GetLineEndPlace(from));
+}
+
+// Returns where the text begins that stands before the place in its line.
+Place BeginOfTextInLine(CJXQPDF_VariableText& text, const Place& from) {
+  Place begin = text.GetLineBeginPlace(from);
+  for (const GapInLine& gap : FindGapsInLine(text, from))
+    if (gap.end < from) begin = gap.end;
+  return begin;
+}
+
 }  // namespace
 
 // ---- Moving ----
@@ -204,12 +250,11 @@ void CJXQ_Edit::MoveToEdge(const Place& target, bool shift, bool to_begin) {
 }
 
 void CJXQ_Edit::MoveHome(bool shift, bool control) {
-  MoveToEdge(control ? text_.GetBeginWordPlace() : text_.GetLineBeginPlace(caret_), shift, true);
+  MoveToEdge(control ? text_.GetBeginWordPlace() : BeginOfTextInLine(text_, caret_), shift, true);
 }
 
 void CJXQ_Edit::MoveEnd(bool shift, bool control) {
-  MoveToEdge(control ? text_.GetEndWordPlace() : BeforeWrap(text_, text_.GetLineEndPlace(caret_)), shift,
-             false);
+  MoveToEdge(control ? text_.GetEndWordPlace() : EndOfTextInLine(text_, caret_), shift, false);
 }
 
 void CJXQ_Edit::SetCaretByIndex(int index) {
