@@ -1082,6 +1082,15 @@ TEST_P(GrowingText, HomeAndEndGoFromTextToTextInARow) {
   EXPECT_EQ(ReopenedPage(*test::TestDocument(test::ReadFile(file))).Text(), u"4Single13Headofhouse2Other");
 }
 
+TEST_P(GrowingText, APriceWithoutRoomBehindItComesCloserToItsGoods) {
+  Open("250 400 m 250 560 l S BT /F 10 Tf 50 500 Td (Vanilla Cake" + std::string(41, ' ') + "65) Tj ET");
+  host->Click(0, {230.5f, 503});
+  host->Type(u"432.10");
+  EXPECT_NEAR(HeightOf(u'C'), 500, 0.1);
+  EXPECT_NEAR(HeightOf(u'6'), 500, 0.1);
+  EXPECT_NEAR(PlaceOf(u'0').x, 241.5, 0.5);
+}
+
 TEST_P(GrowingText, AWideGapGoesWithTheLineThatIsBrokenBeforeIt) {
   Open("BT /F 12 Tf 50 500 Td [(Kind of) -6000 (Old)] TJ 0 -80 Td [(Size) -6000 (12)] TJ ET");
   host->Click(0, {PlaceOf(u'o').x + 0.5f, 503});

@@ -257,11 +257,12 @@ static float LeastGap(const CJXQPVT_WordProps& gap) {
 }
 
 // Before the text falls into lines, so that amounts stay in theirs while there is room. Columns keep their
-// place, unless an amount follows.
+// place, unless an amount follows or stands there.
 void CTypeset::CloseGaps() {
   const int last_gap = FindLastGap();
   if (last_gap < 0) return;
-  const bool ends_with_column = section_.words[last_gap].props->HasStyle(pdf::word_style::kBeforeColumn);
+  const bool keeps_columns = section_.words[last_gap].props->HasStyle(pdf::word_style::kBeforeColumn) &&
+                             FindAmount() == section_.WordCount();
   float pen = 0;
   for (int i = 0; i <= last_gap; ++i) {
     const int gap = GapBehindBlanks(i);
@@ -270,7 +271,7 @@ void CTypeset::CloseGaps() {
       continue;
     }
     const CJXQPVT_WordProps& props = *section_.words[gap].props;
-    const bool is_column = ends_with_column && props.HasStyle(pdf::word_style::kBeforeColumn);
+    const bool is_column = keeps_columns && props.HasStyle(pdf::word_style::kBeforeColumn);
     const float column = is_column ? props.page_line_width - pen : 0;
     const float width = std::max(LeastGap(props), column);
     SetGapWidth(i, gap, width);
