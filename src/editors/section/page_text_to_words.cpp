@@ -451,11 +451,12 @@ void Converter::FillGaps(Words& words) {
   std::vector<Gap> gaps = find_gaps(0);
   const size_t dots = std::ranges::count_if(gaps, &Gap::in_leader);
   if ((gaps.size() - dots) * 2 > words.size() - dots) {
+    constexpr float kWidest = 1500;  // farther apart stand single numbers, as on a scale from 1 to 5
     const auto middle = all.begin() + std::ssize(all) / 2;
     std::ranges::nth_element(all, middle, {}, &Gap::width);
     const float letter_gap = middle->width;
     std::ranges::sort(all, {}, &Gap::before);
-    gaps = find_gaps(letter_gap);
+    if (letter_gap < kWidest) gaps = find_gaps(letter_gap);
   }
   if (gaps.empty()) return;
 

@@ -1091,6 +1091,16 @@ TEST_P(GrowingText, APriceWithoutRoomBehindItComesCloserToItsGoods) {
   EXPECT_NEAR(PlaceOf(u'0').x, 241.5, 0.5);
 }
 
+// On a scale, single numbers stand far apart.
+TEST_P(GrowingText, ANumberOnAScaleIsAWordOfItsOwn) {
+  Open("BT /F 10 Tf 50 500 Td [(0) -2200 (1) -2200 (2) -2200 (3)] TJ ET");
+  const float next = PlaceOf(u'1').x;
+  host->Click(0, {52, 503}, 0, 2);
+  host->Type(u"4");
+  EXPECT_NEAR(PlaceOf(u'4').x, 50, 0.1);
+  EXPECT_NEAR(PlaceOf(u'1').x, next, 0.1);
+}
+
 TEST_P(GrowingText, AWideGapGoesWithTheLineThatIsBrokenBeforeIt) {
   Open("BT /F 12 Tf 50 500 Td [(Kind of) -6000 (Old)] TJ 0 -80 Td [(Size) -6000 (12)] TJ ET");
   host->Click(0, {PlaceOf(u'o').x + 0.5f, 503});
