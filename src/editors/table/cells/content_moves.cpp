@@ -95,15 +95,17 @@ void AlignParagraphs(CJXQPDF_EditHandle& text, int code, Undoable undoable) {
   CJXQPDF_SectionTextFormat format;
   format.mask = pdf::text_format::kAlignment;
   format.alignment = code & cell_alignment::kCentre ? 1 : code & cell_alignment::kRight ? 2 : 0;
+  // A selected word is no reason to leave out the other paragraphs: their box is one.
   CJXQ_Edit& edit = section->GetEdit();
   const bool was_selected = edit.IsSelected();
+  const auto [begin, end] = edit.GetSel();
   const int caret = edit.GetCaretIndex();
-  if (!was_selected) section->SelectAll();
+  section->SelectAll();
   CJXQPDF_SectionTextFormat present{.mask = pdf::text_format::kAlignment};
   section->GetTextFormat(present);
   const bool is_mixed = !(present.mask & pdf::text_format::kAlignment);
   if (is_mixed || present.alignment != format.alignment) section->ApplyTextFormat(format, undoable);
-  if (was_selected) return;
+  if (was_selected) return edit.SetSelByIndex(begin, end);
   section->SelectNone();
   edit.SetCaretByIndex(caret);
 }

@@ -4,7 +4,9 @@
 #include <optional>
 #include <sstream>
 
+#include "editors/section/section_edit.h"
 #include "editors/table/cells/border_commands.h"
+#include "editors/table/cells/content_moves.h"
 #include "editors/table/cells/merge_cells.h"
 #include "editors/table/table_change.h"
 #include "pdf/form/controls/keys.h"
@@ -306,6 +308,23 @@ TEST(TableCells, LabelsOnAGroundMakeRoomForTheTextAboveThem) {
     heights.push_back(std::round(place->y));
   }
   EXPECT_EQ(heights, (std::vector<float>{612, 612, 596}));
+}
+
+TEST(TableCells, AllLinesAreAlignedWhileOneIsSelected) {
+  test::TableSession session(
+      test::TableSession::Drawn::Here,
+      "50 600 60 40 re S 110 600 60 40 re S BT /F1 10 Tf 53 628 Td (Sum) Tj 0 -14 Td (105) Tj 60 14 Td (Tea) "
+      "Tj ET");
+  session.editor.PlaceCaretInTable(&session.table(), {62, 631});
+  session.manager().OnKeyDown(&session.view, pdf::key::kHome, 0);
+  session.manager().OnKeyDown(&session.view, pdf::key::kEnd, pdf::kShiftKey);
+  CJXQPDF_EditHandle& text = *session.table().CellAt(0, 0)->GetContents().front();
+  editors::AlignParagraphs(text, editors::cell_alignment::kRight, Undoable::Yes);
+  const CJXQPDF_PageSectionEdit& section = *editors::SectionOf(text);
+  ASSERT_GT(section.GetSectionCount(), 1);
+  for (int i = 0; i < section.GetSectionCount(); ++i)
+    EXPECT_EQ(section.GetAlignmentAt({i, 0, 0}), pdf::TextAlignment::Right) << i;
+  EXPECT_EQ(section.GetSelectedText(), u"Sum");
 }
 
 // They are no paragraphs below each other.
