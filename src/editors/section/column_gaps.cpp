@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "base/text/unicode_classes.h"
 
@@ -121,6 +122,33 @@ bool IsBeforeMargin(const WideGap& gap, std::span<Words* const> lines, const Wor
          lines.size() + texts_around.size() > 1;
 }
 
+struct TextBegin {
+  CJXQPVT_Word* blank = nullptr;  // before it; null: none
+  float place = 0;
+  bool is_apart = false;  // by more than usual blanks
+};
+
+// Returns where the text of a row begins that has a number, a time or a mark before it, and maybe more marks.
+TextBegin FindTextBehindNumber(Words& row) {
+  using enum base::MajorClass;
+  const auto is = [](base::MajorClass kind) {
+    return [kind](const CJXQPVT_Word& word) { return base::MajorClassOf(word.code_point) == kind; };
+  };
+  TextBegin begin;
+  auto blank = std::ranges::find_if(row, IsBlank);
+  if (RunsToTheLeft(row) || std::any_of(row.begin(), blank, is(Letter))) return begin;
+  while (blank != row.end()) {
+    const auto next = std::find_if_not(blank, row.end(), IsBlank);
+    if (next == row.end()) return {};
+    begin.is_apart |= next->x - blank->x > kNoUsualBlank * next->font_size;
+    begin.blank = &*std::prev(next);
+    begin.place = next->x;
+    blank = std::find_if(next, row.end(), IsBlank);
+    if (std::any_of(next, blank, is(Letter)) || std::any_of(next, blank, is(Number))) return begin;
+  }
+  return {};
+}
+
 }  // namespace
 
 std::vector<std::vector<WideGap>> FindWideGaps(
@@ -155,6 +183,29 @@ std::vector<std::vector<WideGap>> FindWideGaps(
     for (WideGap& gap : gaps[i]) gap.is_before_column = IsBeforeColumn(gap, *lines[i], all, texts_around);
   }
   return gaps;
+}
+
+void MarkTextBehindNumbers(std::span<Words* const> rows) {
+  constexpr size_t kFewest = 3;
+  constexpr float kMost = 0.8f, kSameInk = 1;
+  std::vector<TextBegin> begins;
+  for (Words* const row : rows) {
+    if (const TextBegin begin = FindTextBehindNumber(*row); begin.blank) begins.push_back(begin);
+  }
+  for (const TextBegin& column : begins) {
+    std::vector<TextBegin> below;
+    std::ranges::copy_if(begins, std::back_inserter(below), [&](const TextBegin& other) {
+      return std::abs(other.place - column.place) < kSameInk;
+    });
+    if (below.size() < kFewest || static_cast<float>(below.size()) < kMost * static_cast<float>(rows.size()))
+      continue;
+    if (std::ranges::none_of(below, &TextBegin::is_apart)) return;
+    for (const TextBegin& begin : below) {
+      if (begin.blank->props.page_line_width == 0)
+        begin.blank->props.style_flags |= pdf::word_style::kBeforeColumn;
+    }
+    return;
+  }
 }
 
 }  // namespace editors

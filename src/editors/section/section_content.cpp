@@ -736,6 +736,11 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     lines.push_back({std::move(words), box, extent, content.paragraphs.size() - 1, empty_before, middle});
   }
   if (lines.empty()) return false;
+  if (lines.size() == content.paragraphs.size()) {
+    std::vector<Words*> rows;
+    for (SetLine& line : lines) rows.push_back(&line.words);
+    editors::MarkTextBehindNumbers(rows);
+  }
 
   // ---- Where do they stand? ----
   LineExtent plate = ExtentOf(lines);

@@ -1,0 +1,55 @@
+#include "editors/section/column_gaps.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+// In typewriter letters; returns where the blank is marked in each row, or -1.
+std::vector<int> TextBehindNumbers(const std::vector<std::u16string>& rows) {
+  constexpr float kSize = 10, kWidth = 6;
+  std::vector<std::vector<CJXQPVT_Word>> lines;
+  for (const std::u16string& row : rows) {
+    std::vector<CJXQPVT_Word>& line = lines.emplace_back();
+    for (const char16_t letter : row) {
+      CJXQPVT_Word word{.character = letter, .code_point = letter};
+      word.x = kWidth * static_cast<float>(line.size());
+      word.width = kWidth;
+      word.font_size = kSize;
+      line.push_back(word);
+    }
+  }
+  std::vector<std::vector<CJXQPVT_Word>*> pointers;
+  for (auto& line : lines) pointers.push_back(&line);
+  editors::MarkTextBehindNumbers(pointers);
+  std::vector<int> marked;
+  for (const auto& line : lines) {
+    const auto blank = std::ranges::find_if(
+        line, [](const CJXQPVT_Word& word) { return word.props.HasStyle(pdf::word_style::kBeforeColumn); });
+    marked.push_back(blank == line.end() ? -1 : static_cast<int>(blank - line.begin()));
+  }
+  return marked;
+}
+
+TEST(ColumnGaps, TextBehindNumbersIsAColumn) {
+  const struct {
+    const char* what;
+    std::vector<std::u16string> rows;
+    std::vector<int> marked;
+  } cases[] = {
+      {"boxes to tick", {u"9  # 1 King", u"10 # Psalm 8", u"11 # 2 Kings"}, {4, 4, 4}},
+      {"times", {u"9:30   Tea", u"10:30  Walk", u"12:00  Lunch"}, {6, 6, 6}},
+      {"one row without a number", {u"1  Hay", u"2  Oats", u"3  Rye", u"4  Corn", u"Wood"}, {2, 2, 2, 2, -1}},
+      {"amounts in a recipe", {u"2 eggs", u"3 apples", u"1 onion"}, {-1, -1, -1}},
+      {"two rows may stand so by chance", {u"2  eggs", u"3  apples"}, {-1, -1}},
+      {"names", {u"Al  Hay", u"Bo  Oats", u"Cy  Rye"}, {-1, -1, -1}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    EXPECT_EQ(TextBehindNumbers(c.rows), c.marked);
+  }
+}
+
+}  // namespace
