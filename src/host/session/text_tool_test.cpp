@@ -1082,6 +1082,16 @@ TEST_P(GrowingText, HomeAndEndGoFromTextToTextInARow) {
   EXPECT_EQ(ReopenedPage(*test::TestDocument(test::ReadFile(file))).Text(), u"4Single13Headofhouse2Other");
 }
 
+TEST_P(GrowingText, ANewLineBehindGoodsLeavesTheirPriceInPlace) {
+  Open("BT /F 10 Tf 50 500 Td [(Vanilla Cake) -9000 ($65)] TJ ET");
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nQ");
+  EXPECT_NEAR(HeightOf(u'$'), 500, 0.1);
+  EXPECT_LT(HeightOf(u'Q'), 490);
+  EXPECT_NEAR(PlaceOf(u'Q').x, 50, 0.1);
+}
+
 TEST_P(GrowingText, APriceWithoutRoomBehindItComesCloserToItsGoods) {
   Open("250 400 m 250 560 l S BT /F 10 Tf 50 500 Td (Vanilla Cake" + std::string(41, ' ') + "65) Tj ET");
   host->Click(0, {230.5f, 503});

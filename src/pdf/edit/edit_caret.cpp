@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/ascii.h"
-#include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 #include "pdf/edit/edit.h"
+#include "pdf/edit/row_texts.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/reading_order.h"
 
@@ -15,20 +15,9 @@ using Place = CJXQPVT_WordPlace;
 
 float GapBehind(const CJXQPVT_Word& word) { return word.props.char_space + word.props.extra_advance; }
 
-std::vector<CJXQPVT_Word> WordsOfLine(CJXQPDF_VariableText& text, const Place& at) {
-  std::vector<CJXQPVT_Word> words;
-  const Place end = text.GetLineEndPlace(at);
-  auto it = text.GetIterator();
-  it.SetAt(text.GetLineBeginPlace(at));
-  while (it.GetAt() != end && it.NextWord()) {
-    if (const std::optional<CJXQPVT_Word> word = it.GetWord()) words.push_back(*word);
-  }
-  return words;
-}
-
 // A line as a double click sees it: "2,829.75", "9:30", "2024-05-12" and "9月24日" are one word each.
 struct ClickedLine {
-  ClickedLine(CJXQPDF_VariableText& text, const Place& at) : words(WordsOfLine(text, at)) {}
+  ClickedLine(CJXQPDF_VariableText& text, const Place& at) : words(pdf::WordsOfLine(text, at)) {}
 
   // Text of pages may part words by space alone, or space out all letters.
   bool IsFollowedByGap(size_t index) const {
@@ -114,39 +103,9 @@ Place BeforeWrap(CJXQPDF_VariableText& text, const Place& place) {
   return last && last->character == u' ' ? text.GetPrevWordPlace(place) : place;
 }
 
-// Between two texts in a line, as in the rows of a form.
-struct GapInLine {
-  Place begin, end;
-};
-
-// Returns the gaps that a page has left, but for those behind the bullet or number of an item.
-std::vector<GapInLine> FindGapsInLine(CJXQPDF_VariableText& text, const Place& at) {
-  constexpr float kLeast = 1.5f;  // in font sizes
-  const std::vector<CJXQPVT_Word> line = WordsOfLine(text, at);
-  const auto is_blank = [](const CJXQPVT_Word& word) { return word.character == u' '; };
-  const auto is_behind_label = [&](auto blank) {
-    std::u16string label;
-    for (auto word = line.begin(); word != blank; ++word) label += word->character;
-    return label.empty() || base::IsListLabel(label) || (label.size() == 1 && !base::IsAsciiDigit(label[0]));
-  };
-  std::vector<GapInLine> gaps;
-  for (auto blank = std::ranges::find_if(line, is_blank); blank != line.end();) {
-    const auto next = std::find_if_not(blank, line.end(), is_blank);
-    if (next == line.end()) break;
-    const bool is_of_page = blank->props.page_glyph != 0 && !next->props.HasStyle(pdf::word_style::kLeader);
-    if (is_of_page && !is_behind_label(blank)) {
-      const CJXQPVT_Word& last = *std::prev(blank);
-      if (next->x - last.x - last.width > kLeast * last.font_size)
-        gaps.push_back({last.place, std::prev(next)->place});
-    }
-    blank = std::find_if(next, line.end(), is_blank);
-  }
-  return gaps;
-}
-
 // Returns where the text ends that stands behind the place in its line.
 Place EndOfTextInLine(CJXQPDF_VariableText& text, const Place& from) {
-  for (const GapInLine& gap : FindGapsInLine(text, from))
+  for (const pdf::GapInLine& gap : pdf::FindGapsInLine(text, from))
     if (gap.begin > from) return gap.begin;
   return BeforeWrap(text, text.GetLineEndPlace(from));
 }
@@ -154,7 +113,7 @@ Place EndOfTextInLine(CJXQPDF_VariableText& text, const Place& from) {
 // Returns where the text begins that stands before the place in its line.
 Place BeginOfTextInLine(CJXQPDF_VariableText& text, const Place& from) {
   Place begin = text.GetLineBeginPlace(from);
-  for (const GapInLine& gap : FindGapsInLine(text, from))
+  for (const pdf::GapInLine& gap : pdf::FindGapsInLine(text, from))
     if (gap.end < from) begin = gap.end;
   return begin;
 }

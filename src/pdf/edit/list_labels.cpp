@@ -7,6 +7,7 @@
 #include "base/text/list_label.h"
 #include "base/text/unicode_properties.h"
 #include "pdf/edit/edit.h"
+#include "pdf/edit/row_texts.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/thai_forms.h"
 #include "pdf/font/fonts/wingdings.h"
@@ -314,6 +315,10 @@ bool CJXQ_Edit::LeaveList() {
 // A new item has a label only where all below it can be counted on.
 std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& insert, bool undo) {
   BeginGroupUndo();
+  // Behind a text of a row, a new line leaves the next ones in their row.
+  const std::vector<pdf::GapInLine> gaps = pdf::FindGapsInLine(text_, caret_);
+  if (!IsSelected() && std::ranges::find(gaps, caret_, &pdf::GapInLine::begin) != gaps.end())
+    MoveCaretTo(text_.GetLineEndPlace(caret_));
   if (IsSelected() && IsListItem(FindItemWith(GetSelectWordRange().begin.section)))
     ClearRange(GetSelectWordRange());
   const int item = FindItemWith(caret_.section);
