@@ -375,9 +375,17 @@ float MarginOfColumn(const editors::Surroundings& around, const editors::DrawnTa
 
 }  // namespace
 
+// Whether a number stands in the middle of a narrow cell, rather than behind a usual padding.
+static bool IsCentredNumber(const CJXQ_FloatRect& cell, const CJXQ_FloatRect& line) {
+  constexpr float kSame = 1, kWidestPadding = 0.67f;  // the latter in heights of the line
+  const float before = line.left - cell.left, behind = cell.right - line.right;
+  return std::abs(before - behind) < kSame && before > kWidestPadding * line.Height() &&
+         before + behind > line.Width();
+}
+
 // How a single line stands in the room that its cell has. `column` holds the texts above and below it there.
-static pdf::TextAlignment AlignmentIn(float begin, float end, const CJXQ_FloatRect& line,
-                                      std::span<const CJXQ_FloatRect> column) {
+static pdf::TextAlignment AlignmentIn(float begin, float end, const CJXQ_FloatRect& cell,
+                                      const CJXQ_FloatRect& line, std::span<const CJXQ_FloatRect> column) {
   constexpr float kSame = 1, kSameInk = 1.5f;
   constexpr int kFewestInColumn = 2;
   const float before = line.left - begin, behind = end - line.right;
@@ -392,6 +400,7 @@ static pdf::TextAlignment AlignmentIn(float begin, float end, const CJXQ_FloatRe
   }
   if (is_in_middle && begin_there != are_centred && std::max(begin_there, are_centred) >= kFewestInColumn)
     return begin_there > are_centred ? pdf::TextAlignment::Left : pdf::TextAlignment::Centre;
+  if (IsCentredNumber(cell, line)) return pdf::TextAlignment::Centre;
   if (before < line.Height()) return pdf::TextAlignment::Left;
   if (is_in_middle) return pdf::TextAlignment::Centre;
   return behind < kSame ? pdf::TextAlignment::Right : pdf::TextAlignment::Left;
@@ -710,7 +719,7 @@ void Section::EndBeforeNeighbours() {
     });
     const pdf::TextAlignment alignment = is_title         ? pdf::TextAlignment::Centre
                                          : ends_at_margin ? pdf::TextAlignment::Right
-                                         : is_in_cell     ? AlignmentIn(begin, end, text, column)
+                                         : is_in_cell     ? AlignmentIn(begin, end, table->cell, text, column)
                                                           : AlignmentOf(edit_.GetVariableText());
     const bool is_aligned = alignment == pdf::TextAlignment::Centre || alignment == pdf::TextAlignment::Right;
     const bool fills_cell = (table || fills_page) && is_aligned && FillCell(begin, end, alignment);

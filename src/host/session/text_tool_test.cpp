@@ -713,6 +713,11 @@ TEST_P(GrowingText, StandsInItsCellAsTheOthersOfItsColumn) {
        "(11) Tj 0 -20 Td (33) Tj ET",
        {163, 512},
        156.17f},
+      {"one among others that are as short",
+       "150 440 24 20 re 150 460 24 20 re 150 480 24 40 re S BT /F 10 Tf 158.95 509 Td (Z) Tj 0.27 -42 Td "
+       "(1) Tj 0 -20 Td (3) Tj ET",
+       {163, 512},
+       156.17f},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
