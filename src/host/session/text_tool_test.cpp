@@ -1116,6 +1116,23 @@ TEST_P(GrowingText, ANumberOnAScaleIsAWordOfItsOwn) {
   EXPECT_NEAR(PlaceOf(u'1').x, next, 0.1);
 }
 
+TEST_P(GrowingText, RowsGoOnBelowTheirText) {
+  for (const bool joins_rows : {false, true}) {
+    SCOPED_TRACE(joins_rows ? "with the next row" : "with a new word");
+    host.reset();
+    Open(
+        "118 400 m 118 520 l S BT /F 10 Tf 50 500 Td [(2 ) -200 ( ! 1 Hay is)] TJ 0 -13 Td [(3 ) -200 ( ! 7 "
+        "Oats)] TJ 0 -13 Td [(4 ) -200 ( ! Zebu)] TJ 0 -13 Td [(5 ) -200 ( ! Barley)] TJ ET");
+    const float column = PlaceOf(u'7').x;
+    host->Click(0, {joins_rows ? 51.0f : 97.0f, joins_rows ? 477.0f : 490.0f});
+    host->Press(joins_rows ? pdf::key::kHome : pdf::key::kEnd);
+    joins_rows ? host->Press(pdf::key::kBackSpace) : host->Type(u" Quay");
+    const CJXQ_PointF moved = PlaceOf(joins_rows ? u'Z' : u'Q');
+    EXPECT_LT(moved.y, 480);
+    EXPECT_NEAR(moved.x, column, 0.1);
+  }
+}
+
 TEST_P(GrowingText, AWideGapGoesWithTheLineThatIsBrokenBeforeIt) {
   Open("BT /F 12 Tf 50 500 Td [(Kind of) -6000 (Old)] TJ 0 -80 Td [(Size) -6000 (12)] TJ ET");
   host->Click(0, {PlaceOf(u'o').x + 0.5f, 503});

@@ -54,11 +54,18 @@ int CTypeset::FindTextBehindLabel() const {
     return static_cast<int>(text - words.begin());
   // What comes with an amount to the next line begins at the left.
   int end = FindAmount();
-  const auto is_gap = [](const CJXQPVT_WordInfo& word) {
-    return word.props && word.props->HasStyle(pdf::word_style::kBeforeColumn);
+  const auto is_before_column = [](bool has_gap) {
+    return [has_gap](const CJXQPVT_WordInfo& word) {
+      return word.props && word.props->HasStyle(pdf::word_style::kBeforeColumn) &&
+             (word.props->page_line_width > 0) == has_gap;
+    };
   };
+  const auto is_gap = is_before_column(/*has_gap=*/true);
   while (end > 0 && !is_gap(words[end - 1])) --end;
-  return end;
+  if (end > 0) return end;
+  // The first, since a row may have been joined to another one with a number and a text of its own.
+  const auto blank = std::ranges::find_if(words, is_before_column(/*has_gap=*/false));
+  return blank == words.end() ? 0 : static_cast<int>(blank - words.begin()) + 1;
 }
 
 float CTypeset::WidthOfLabel() const {
