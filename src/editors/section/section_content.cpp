@@ -674,7 +674,15 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   const bool is_left = std::ranges::all_of(
       block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
   const bool has_entries = !is_note && is_left && !section.IsVertical() && pdf::AreEntries(block.lines);
-  if (!is_note && !section.IsVertical()) editors::AlignByPage(block, *page, to_upright);
+  if (!is_note && !section.IsVertical()) {
+    editors::AlignByPage(block, *page, to_upright);
+    // The entries of a table of contents end at their page numbers, and may begin at several places: as if
+    // they were set to the right.
+    const auto leads_on = [](Line& line) { return MarkLeader(line.words); };
+    if (direction != CJXQPDF_Text_Layout::Paragraph::RightToLeft &&
+        2 * std::ranges::count_if(assembled, leads_on) > std::ssize(assembled))
+      block.SetAlignment(pdf::BlockAlignment::Left);
+  }
   const float least_distance = pdf::LeastLineDistance(block);
   std::vector<pdf::RoomForPicture> pictures;
   std::vector<std::vector<editors::WideGap>> gaps(assembled.size());

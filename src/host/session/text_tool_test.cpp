@@ -1059,6 +1059,19 @@ TEST_P(GrowingText, NumbersBehindLeadersStayInTheirColumn) {
   EXPECT_NEAR(PlaceOf(u'7').x, column, 3.4) << "less than a dot";
 }
 
+// All lines of the contents end at one place, and few begin where the next one does.
+TEST_P(GrowingText, EntriesOfContentsBeginWhereTheyDid) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (Cows) Tj 90 0 Td (. . . . . . . . . . . . 1) Tj -75 -14 Td (Kids) Tj 75 0 Td "
+      "(. . . . . . . . . . . . 2) Tj -60 -14 Td (Lambs) Tj 60 0 Td (. . . . . . . . . . . . 3) Tj ET");
+  const float column = PlaceOf(u'2').x;
+  host->Click(0, {65.5f, 489});
+  host->Type(u"Zebus and other ");
+  EXPECT_NEAR(PlaceOf(u'Z').x, 65, 0.1);
+  EXPECT_NEAR(HeightOf(u'K'), 486, 0.1);
+  EXPECT_NEAR(PlaceOf(u'2').x, column, 6.7) << "less than a dot and its blank";
+}
+
 TEST_P(GrowingText, TextBehindAWideGapWrapsInItsColumn) {
   Open("BT /F 12 Tf 50 500 Td [(Kind) -6000 (Old)] TJ 0 -80 Td [(Size) -6000 (12)] TJ ET");
   const float column = PlaceOf(u'O').x;
