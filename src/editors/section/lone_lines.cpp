@@ -20,7 +20,7 @@ namespace {
 
 using pdf::BlockAlignment;
 
-// How far a line may reach: to the texts and upright rules beside it, else to the margins.
+// How far a line may reach: to the texts, pictures and upright rules beside it, else to the margins.
 struct FreeRow {
   void StopAt(const CJXQ_FloatRect& rect, const CJXQ_FloatRect& line) {
     constexpr float kTouching = 1;
@@ -44,6 +44,8 @@ FreeRow FindFreeRow(const CJXQ_FloatRect& line, const CJXQPDF_Page& page, const 
   for (const auto& object : page.GetObjects()) {
     if (object->IsText()) {
       if (HaveInk({object.get()})) row.StopAt(to_upright.TransformRect(object->GetPaintedBox()), line);
+    } else if (object->IsImage()) {
+      row.StopAt(to_upright.TransformRect(object->GetPaintedBox()), line);
     } else if (object->IsPath() && !IsGroundOf(line, to_upright.TransformRect(object->GetPaintedBox()))) {
       for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*object->AsPath(), to_upright)) {
         if (edge.Width() < edge.Height()) row.StopAt(edge, line);
@@ -187,7 +189,8 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
   for (size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
     for (end = begin + 1; end < lines.size() && !EndsParagraph(block, end - 1, least_distance);) ++end;
     const std::span<const TextBoxLine> group = std::span(lines).subspan(begin, end - begin);
-    if (IsRunningText(group) || (are_left && !std::ranges::all_of(group, pdf::StartsLikeEntry))) continue;
+    if (are_left ? !std::ranges::all_of(group.subspan(1), pdf::StartsLikeEntry) : IsRunningText(group))
+      continue;
     for (size_t i = begin; i + 1 < end; ++i) {
       const CJXQ_FloatRect& line = lines[i].rect;
       const FreeRow row = FindFreeRow(line, page, to_upright);

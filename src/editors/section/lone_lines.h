@@ -27,9 +27,9 @@ Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> ot
 void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
 
 // Returns the lines that stand for themselves, for the page leaves room for the next word behind them
-// although the block is no wider. There are none in running text, which fills several long lines. Where lines
-// begin at the left, they also have to begin like names or numbers, and other text that begins there tells
-// how far they may reach. `to_upright` leads from the page to the axes of the block.
+// although the block is no wider. Where lines begin at the left, all but the first also have to begin like
+// names or numbers, and other text that begins there tells how far they may reach. Other lines are no running
+// text, which fills several long ones. `to_upright` leads from the page to the axes of the block.
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
                                 const CJXQ_Matrix& to_upright);
 

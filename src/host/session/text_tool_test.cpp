@@ -2010,6 +2010,9 @@ TEST(TextTool, ALineAtTheRightMarginGrowsToTheLeftAlsoAmongSymbolicLetters) {
 // They may have grown longer than any other line of their block.
 TEST_P(GrowingText, LinesOfAddressesGoOnWhereThePageHasRoom) {
   const std::string wide = "0 -60 Td (All the people of the town may come to see our cows) Tj ET ";
+  const std::string several =
+      "(and the address: Old Mill Lane, Room 17) Tj 0 -12 Td (Box 3015048277018 with Old Bank) Tj 0 -12 Td "
+      "(Pen 111 of town) Tj 0 -12 Td (and the address: Old Mill Lane, Room 1) Tj ";
   const struct {
     const char* what;
     std::string content;
@@ -2021,6 +2024,9 @@ TEST_P(GrowingText, LinesOfAddressesGoOnWhereThePageHasRoom) {
        "(Old Mill School Of Farm Care) Tj 0 -12 Td (12 West Mill Road Old Town) Tj " + wide +
            "1 g 50 498 136.7 11 re f",
        true},
+      {"of several long lines", several + wide + "275 440 m 275 520 l S", true},
+      {"as wide as the room beside a picture",
+       several + wide + "q 80 0 0 60 240 460 cm BI /W 1 /H 1 /CS /G /BPC 8 ID a EI Q", false},
       {"running text",
        "(Old mill schools have taken care) Tj 0 -12 Td (of the town and its farms) Tj " + wide, false},
       {"a title as wide as its column",
