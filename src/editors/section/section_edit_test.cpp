@@ -168,14 +168,14 @@ TEST(SectionEdit, TypingComesBackFromAFontThatHadToHelpOut) {
   }
 }
 
-// A whole word in another face stands out; a letter hardly does.
+// A whole word in another face stands out; a letter that is as large as the others hardly does.
 TEST(SectionEdit, AnotherFontHelpsOutOnlyWithTheLettersThatAreMissing) {
   const struct {
     const char* what;
     std::u16string typed;
     std::vector<bool> has_own_font;
     const char16_t* font = u"Z003";  // with small letters
-    bool keeps_size = false;
+    bool keeps_columns = false;
   } cases[] = {{"first letter", u"Zebu bu", {false, true, true, true, true, true, true}},
                {"letter within a word", u"bu ebZu", {true, true, true, true, true, false, true}},
                {"quotation marks", u"\"bu\"", {false, true, true, false}},
@@ -183,15 +183,20 @@ TEST(SectionEdit, AnotherFontHelpsOutOnlyWithTheLettersThatAreMissing) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     TypedSection typed;
+    CPWL_FontMap& fonts = typed.sdk().FormFillGetOrCreateFontMap();
     pdf::AddedFonts& added = pdf::AddedFonts::Of(typed.document());
-    const pdf::FontPtr whole = added.Get({.name = c.font});
-    whole->EncodeText(u"ebu ");
-    added.Refresh();
-    CJXQPDF_Dictionary& subset = *whole->GetFontDict();
-    subset.SetNameFor("BaseFont", "ABCDEF+F1");
-    subset.GetArrayFor("DescendantFonts")->GetDictAt(0)->SetNameFor("BaseFont", "ABCDEF+F1");
-    const int index =
-        typed.sdk().FormFillGetOrCreateFontMap().GetOrAddFont(CreatePdfFont(&typed.document(), &subset));
+    const auto add_subset = [&](const char16_t* name) {
+      const pdf::FontPtr whole = added.Get({.name = name});
+      whole->EncodeText(u"ebu ");
+      added.Refresh();
+      CJXQPDF_Dictionary& subset = *whole->GetFontDict();
+      subset.SetNameFor("BaseFont", "ABCDEF+F1");
+      subset.GetArrayFor("DescendantFonts")->GetDictAt(0)->SetNameFor("BaseFont", "ABCDEF+F1");
+      return fonts.GetOrAddFont(CreatePdfFont(&typed.document(), &subset));
+    };
+    add_subset(u"DejaVu Serif");  // some programs give all fonts one name
+    const int index = add_subset(c.font);
+    const CJXQ_Font& own = fonts.GetFontByIndex(index)->GetFace();
     typed.section.SetWordFormat({.mask = bits::kFont, .font_index = index});
     for (const char16_t unit : c.typed) typed.section.InsertText({&unit, 1});
     EXPECT_EQ(typed.Text(), c.typed);
@@ -199,7 +204,14 @@ TEST(SectionEdit, AnotherFontHelpsOutOnlyWithTheLettersThatAreMissing) {
     ASSERT_EQ(words.size(), c.has_own_font.size());
     for (size_t i = 0; i < words.size(); ++i) {
       EXPECT_EQ(words[i].font_index == index, c.has_own_font[i]) << i;
-      EXPECT_EQ(words[i].font_size == 10, c.has_own_font[i] || c.keeps_size) << i;
+      EXPECT_EQ(words[i].font_size, 10) << i;  // programs that select text end a word where that changes
+      const CJXQ_Font& face = fonts.GetFontByIndex(words[i].font_index)->GetFace();
+      const int letter = face.GlyphOfCode('u'), own_letter = own.GlyphOfCode('u');
+      if (c.keeps_columns) {
+        EXPECT_NEAR(face.GetGlyphAdvance(letter), own.GetGlyphAdvance(own_letter), 1);
+      } else {
+        EXPECT_NEAR(face.GetGlyphBBox(letter).top, own.GetGlyphBBox(own_letter).top, 15);
+      }
     }
   }
 }

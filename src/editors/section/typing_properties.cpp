@@ -7,7 +7,7 @@
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "pdf/edit/edit.h"
-#include "pdf/form/fonts/letter_size.h"
+#include "pdf/form/fonts/character_sets.h"
 #include "pdf/form/fonts/widget_font_map.h"
 
 namespace editors {
@@ -176,23 +176,14 @@ int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred) {
 }
 
 bool IsForForeignWords(CPWL_FontMap& fonts, int font) {
-  using enum pdf::FontCharset;
-  constexpr pdf::FontCharset kShared[] = {kAnsi,       kDefault, kSymbol,   kGreek,       kTurkish,
-                                          kVietnamese, kBaltic,  kCyrillic, kEastEuropean};
-  return std::ranges::find(kShared, fonts.GetFontCharset(font)) == std::end(kShared);
+  return pdf::HasOwnProportions(fonts.GetFontCharset(font));
 }
 
 void TakeFont(CPWL_FontMap& fonts, int font, CJXQPVT_WordProps& props) {
   const pdf::FontPtr before = fonts.GetFontByIndex(props.font_index), after = fonts.GetFontByIndex(font);
-  // Latin letters are measured, which tell little about those of other scripts.
   const bool is_foreign = IsForForeignWords(fonts, props.font_index) || IsForForeignWords(fonts, font);
   const auto size_against = [&](const CJXQPDF_Font& measured, const CJXQPDF_Font& other) {
-    for (const pdf::FontPtr& subset : fonts.GetFontsOfFace(measured)) {  // some have no such letter
-      const float size =
-          pdf::LetterSizeAgainst(*subset, other, is_foreign ? pdf::kPlainlyLarger : pdf::kVisiblyLarger);
-      if (size != 1) return size;
-    }
-    return 1.0f;
+    return other.UsesGlyphIdCodes() ? fonts.LetterSizeAgainst(measured, other.GetFace(), is_foreign) : 1.0f;
   };
   if (before && after && before != after)
     props.font_size *= size_against(*before, *after) / size_against(*after, *before);

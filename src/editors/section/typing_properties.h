@@ -38,8 +38,7 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props);
 // The font at `preferred` if it has the character, else the most similar one that has; -1 if there is none.
 int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred);
 
-// Returns whether the font shows a script that has its own signs and proportions. Greek and Cyrillic share
-// those of Latin.
+// Returns whether the font shows a script that has its own signs and proportions.
 bool IsForForeignWords(CPWL_FontMap& fonts, int font);
 
 // Changes the font. Letters look as large as before, also where one of the fonts has larger ones than its

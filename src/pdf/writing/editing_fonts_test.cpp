@@ -41,13 +41,13 @@ class TypedPage {
 
   CJXQPDF_Document& document() { return *document_; }
 
-  void Write(const CJXQPDF_Font& font, std::string_view codes) {
+  void Write(const CJXQPDF_Font& font, std::string_view codes, int size = 14) {
     const std::string name = std::to_string(++lines_);
     CJXQPDF_Dictionary& page = *document_->GetPage(0);
     page.GetOrCreateDictFor("Resources")
         ->GetOrCreateDictFor("Font")
         ->SetReferenceFor(name, &document(), font.GetFontDict()->GetObjNum());
-    content_ += CJXQ_ByteString::Format("BT /%s 14 Tf 10 %d Td ", name.c_str(), 200 - 30 * lines_);
+    content_ += CJXQ_ByteString::Format("BT /%s %d Tf 10 %d Td ", name.c_str(), size, 200 - 30 * lines_);
     WritePdfObject(content_, NewPdfString(codes, true).get());
     content_ += " Tj ET\n";
     page.GetStreamFor("Contents")->SetData(base::ToBytes(base::AsBytes(content_)));
@@ -115,6 +115,24 @@ TEST(EditedFont, ASubsetDrawsLikeTheWholeFaceAndGivesItsTextBack) {
     SetIndirectFor(descriptor, descriptor.KeyExist("FontFile2") ? "FontFile2" : "FontFile3", page.document(),
                    EmbedFontSubset(font->GetFace(), nullptr));
     EXPECT_TRUE(page.Picture() == with_subset);
+  }
+}
+
+TEST(EditedFont, LettersThatAreEmbeddedLargerLookLikeThoseOfALargerSize) {
+  for (const std::u16string family : {u"Nimbus Sans", u"Liberation Serif"}) {  // CFF and TrueType
+    SCOPED_TRACE(CJXQ_WideString(family).UTF8Encode());
+    const auto picture_of = [&](float letter_size, int font_size) {
+      TypedPage page;
+      const auto font =
+          CreateCIDFontFromSubstitute(page.document(), {.name = family, .letter_size = letter_size});
+      MakeTeachable(*font);
+      page.Write(*font, font->EncodeText(u"W"), font_size);
+      EXPECT_TRUE(UpdateEditedCIDFont(*font, /*force=*/true));
+      return page.Picture();
+    };
+    const std::string picture = picture_of(1, 48);  // 100 pixels
+    EXPECT_TRUE(picture_of(2, 24) == picture);
+    EXPECT_FALSE(picture_of(1, 24) == picture);
   }
 }
 

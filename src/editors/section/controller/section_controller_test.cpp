@@ -401,12 +401,14 @@ TEST(SectionController, LettersOfAnotherFontLookAsLargeAsTheirLine) {
     ASSERT_TRUE(session.controller.GetFocusEdit());
     session.TypeAtStartOfLine(U"ZI");
     EXPECT_EQ(session.Text(), u"ZIHIH|");
-    const auto size_at = [&](size_t i) {
+    const auto height_at = [&](size_t i) {  // of capital letters
       const CJXQPDF_TextObject& text = *session.page().GetObjectAtIndex(i)->AsText();
-      return text.GetFontSize() * text.GetTextMatrix().d;
+      const CJXQ_Font& face = text.GetFont()->GetFace();
+      return text.GetFontSize() * text.GetTextMatrix().d * face.GetGlyphBBox(face.GlyphOfCode('H')).top /
+             1000;
     };
-    EXPECT_NEAR(size_at(0), 10 * times, 0.2);
-    EXPECT_NEAR(size_at(1), 10, 0.01);
+    EXPECT_NEAR(height_at(0), 6.6 * times, 0.2);
+    EXPECT_NEAR(height_at(1), 6.6 * times, 0.2);
   }
 }
 

@@ -1,7 +1,12 @@
 #include "pdf/font/faces/face_manager.h"
 
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
 #include "base/mapped_file.h"
+#include "base/numbers.h"
 #include "pdf/font/faces/font_mapper.h"
+#include "pdf/font/faces/scaled_font_file.h"
 #include "services/engine_context.h"
 
 std::shared_ptr<pdf::Typeface> CJXQ_FontFaceManager::OpenMemoryFace(pdf::FontData data, int face_index) {
@@ -22,7 +27,33 @@ std::shared_ptr<pdf::Typeface> CJXQ_FontFaceManager::FindFace(const pdf::FaceLoc
   return face;
 }
 
+std::shared_ptr<pdf::Typeface> CJXQ_FontFaceManager::ScaleFace(const std::shared_ptr<pdf::Typeface>& face,
+                                                               float letter_size) {
+  struct ScaledFile {
+    base::Bytes bytes;
+    std::shared_ptr<pdf::Typeface> original;  // by whose address the scaled face is found again
+  };
+  const std::lock_guard lock(library_->mutex());
+  const int units_per_em = base::RoundToInt(static_cast<float>(face->handle()->units_per_EM) / letter_size);
+  std::weak_ptr<pdf::Typeface>& known = scaled_[{face.get(), units_per_em}];
+  if (std::shared_ptr<pdf::Typeface> scaled = known.lock()) return scaled;
+  const auto file = std::make_shared<const ScaledFile>(
+      ScaledFile{.bytes = pdf::WithUnitsPerEm(face->bytes(), units_per_em), .original = face});
+  if (file->bytes.empty()) return nullptr;
+  std::shared_ptr<pdf::Typeface> scaled = OpenMemoryFace({file->bytes, file});
+  known = scaled;
+  return scaled;
+}
+
 std::optional<pdf::Substitute> CJXQ_FontFaceManager::FindSubstitute(const pdf::SubstituteRequest& request) {
+  std::optional<pdf::Substitute> found = ChooseSubstitute(request);
+  if (found && found->typeface && request.letter_size != 1) {
+    if (auto scaled = ScaleFace(found->typeface, request.letter_size)) found->typeface = std::move(scaled);
+  }
+  return found;
+}
+
+std::optional<pdf::Substitute> CJXQ_FontFaceManager::ChooseSubstitute(const pdf::SubstituteRequest& request) {
   if (chooser_) {
     std::optional<pdf::Substitute> chosen = chooser_->FindSubstitute(request);
     if (chosen && chosen->typeface) return chosen;

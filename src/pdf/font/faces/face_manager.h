@@ -22,6 +22,10 @@ class CJXQ_FontFaceManager {
   std::shared_ptr<pdf::Typeface> OpenMemoryFace(pdf::FontData data, int face_index = 0);
   std::shared_ptr<pdf::Typeface> FindFace(const pdf::FaceLocation& location);
 
+  // Returns the face with letters that are so many times as large at the same font size; null if it can't be
+  // had so.
+  std::shared_ptr<pdf::Typeface> ScaleFace(const std::shared_ptr<pdf::Typeface>& face, float letter_size);
+
   // Asks the application's chooser, if there is one, and then the engine's font mapper.
   std::optional<pdf::Substitute> FindSubstitute(const pdf::SubstituteRequest& request);
   std::optional<pdf::Substitute> FindFaceForChar(char32_t character, pdf::FontCharset charset);
@@ -32,8 +36,11 @@ class CJXQ_FontFaceManager {
   void PurgeGlyphs();
 
  private:
+  std::optional<pdf::Substitute> ChooseSubstitute(const pdf::SubstituteRequest& request);
+
   const std::shared_ptr<pdf::FontLibrary> library_ = std::make_shared<pdf::FontLibrary>();
   std::map<std::pair<std::string, int>, std::weak_ptr<pdf::Typeface>> installed_;
+  std::map<std::pair<const pdf::Typeface*, int>, std::weak_ptr<pdf::Typeface>> scaled_;  // by units per em
   std::shared_ptr<pdf::FontChooser> chooser_;
   // The next document will want the same few faces.
   static constexpr size_t kKeptFaces = 12;

@@ -39,6 +39,8 @@ struct SubstituteRequest {
   FontCharset charset = FontCharset::kAnsi;
   bool vertical = false;
   std::optional<char32_t> must_cover = std::nullopt;
+  // How many times as large letters are wanted at the same font size. Faces that can't be had so keep theirs.
+  float letter_size = 1;
 };
 
 // A font file on this machine, and which face of it.

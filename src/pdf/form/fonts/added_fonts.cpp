@@ -65,8 +65,9 @@ void AddedFonts::ReachAsHighAs(const CJXQPDF_Font& helped, const FontPtr& font) 
   if (helped.AsType3Font() || std::ranges::find(fonts_, font) == fonts_.end()) return;
   FontExtent& extent =
       helped_.try_emplace(font.get(), FontExtent{font->GetAscent(), font->GetDescent()}).first->second;
-  const float size =
-      LetterSizeAgainst(helped, *font, kVisiblyLarger);  // text in `font` is set so much larger
+  const CJXQ_Font& face = font->GetFace();
+  // Text in `font` is set so much larger.
+  const float size = VisibleLetterSize(MeasureLetterSize(helped, face).value_or(1), face, kVisiblyLarger);
   const auto scaled = [size](int metric) { return base::RoundToInt(static_cast<float>(metric) / size); };
   extent.ascent = std::max(extent.ascent, scaled(helped.GetAscent()));
   extent.descent = std::min(extent.descent, scaled(helped.GetDescent()));

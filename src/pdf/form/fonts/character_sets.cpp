@@ -135,6 +135,13 @@ pdf::TellingChar pdf::CharsetOfText(std::u16string_view text) {
   return found;
 }
 
+bool pdf::HasOwnProportions(FontCharset charset) {
+  using enum FontCharset;
+  constexpr FontCharset kShared[] = {kAnsi,       kDefault, kSymbol,   kGreek,       kTurkish,
+                                     kVietnamese, kBaltic,  kCyrillic, kEastEuropean};
+  return std::ranges::find(kShared, charset) == std::end(kShared);
+}
+
 FontCharset CharsetOfFontName(std::u16string_view name) {
   static const std::vector<std::u16string> kKeys = [] {
     std::vector<std::u16string> keys;

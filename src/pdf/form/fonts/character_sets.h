@@ -18,6 +18,10 @@ struct TellingChar {
 };
 TellingChar CharsetOfText(std::u16string_view text);
 
+// Returns whether the charset is of a script that has its own signs and proportions. Greek and Cyrillic share
+// those of Latin.
+bool HasOwnProportions(FontCharset charset);
+
 }  // namespace pdf
 
 // Returns the Chinese charset for the usual Chinese families, else the Western one.

@@ -10,20 +10,21 @@ namespace {
 
 constexpr int kLeastHeight = 50;  // that can be measured
 
-// Returns 0 if the font lacks the letter. Fonts that editors add are not made to embed it.
+// Returns 0 if the font lacks the letter.
 int HeightOf(const CJXQPDF_Font& font, char16_t letter) {
-  if (font.UsesGlyphIdCodes()) {
-    const int glyph = font.GetFace().GlyphOfCode(letter);
-    return glyph > 0 ? font.GetFace().GetGlyphBBox(glyph).top : 0;
-  }
   const uint32_t code = pdf::CodeOfLetter(font, letter);
   if (code == pdf::kNoCharCode) return 0;
   const pdf::FontGlyph glyph = font.GlyphForCharCode(code);
   return glyph.index > 0 && glyph.face == &font.GetFace() ? font.GetCharBox(code).top : 0;
 }
 
+int HeightOf(const CJXQ_Font& face, char16_t letter) {
+  const int glyph = face.GlyphOfCode(letter);
+  return glyph > 0 ? face.GetGlyphBBox(glyph).top : 0;
+}
+
 // Of letters that both fonts have, the middle one counts.
-float RatioOf(const CJXQPDF_Font& font, const CJXQPDF_Font& other, std::u16string_view letters) {
+float RatioOf(const CJXQPDF_Font& font, const CJXQ_Font& other, std::u16string_view letters) {
   constexpr size_t kEnough = 5;
   std::vector<float> ratios;
   for (const char16_t letter : letters) {
@@ -49,12 +50,15 @@ uint32_t pdf::CodeOfLetter(const CJXQPDF_Font& font, char16_t letter) {
   return is_ascii ? letter : kNoCharCode;
 }
 
-float pdf::LetterSizeAgainst(const CJXQPDF_Font& font, const CJXQPDF_Font& other, float difference) {
-  const bool is_measured = font.HasFontFile() && !font.UsesGlyphIdCodes() && other.UsesGlyphIdCodes();
-  if (!is_measured || font.AsType3Font()) return 1;
+std::optional<float> pdf::MeasureLetterSize(const CJXQPDF_Font& font, const CJXQ_Font& installed) {
+  if (!font.HasFontFile() || font.UsesGlyphIdCodes() || font.AsType3Font()) return std::nullopt;
+  float ratio = RatioOf(font, installed, u"HEITLBDFMNPRAKUVWXYZПНИЕТГРВКМЛΠΓΛΣΔ");
+  if (ratio == 0) ratio = RatioOf(font, installed, u"xzvwnmrueoacsпниетгрвкмлπκνιστ");
+  return ratio > 0 ? std::optional(ratio) : std::nullopt;
+}
+
+float pdf::VisibleLetterSize(float size, const CJXQ_Font& installed, float difference) {
   // Typewriter letters that are a little low look better than those that are too wide for their columns.
-  if (other.GetFace().IsFixedWidth()) difference = std::max(difference, kPlainlyLarger);
-  float ratio = RatioOf(font, other, u"HEITLBDFMNPRAKUVWXYZПНИЕТГРВКМЛΠΓΛΣΔ");
-  if (ratio == 0) ratio = RatioOf(font, other, u"xzvwnmrueoacsпниетгрвкмлπκνιστ");
-  return ratio > difference || (ratio > 0 && ratio < 1 / difference) ? ratio : 1;
+  if (installed.IsFixedWidth()) difference = std::max(difference, kPlainlyLarger);
+  return size > difference || size < 1 / difference ? size : 1;
 }

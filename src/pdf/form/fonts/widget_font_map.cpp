@@ -1,7 +1,9 @@
 #include "pdf/form/fonts/widget_font_map.h"
 
 #include <algorithm>
+#include <bit>
 #include <charconv>
+#include <cmath>
 #include <iterator>
 
 #include "base/ascii.h"
@@ -18,6 +20,7 @@
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/form/fonts/letter_design.h"
+#include "pdf/form/fonts/letter_size.h"
 #include "pdf/interaction/system_handler.h"
 #include "pdf/page/cache/document_resource_cache.h"
 #include "pdf/writing/type3_in_ems.h"
@@ -163,6 +166,14 @@ std::u16string FaceOfAllSizes(std::u16string_view name) {
                           return base::IsAsciiLetter(unit) || unit == u'-';
                         });
   return size != style && is_named ? face : std::u16string();
+}
+
+// A face that stands in for another may be embedded with larger or smaller letters than it has elsewhere.
+// Then its em is not one that designers choose.
+bool HaveLettersOfOneSize(const CJXQ_Font& face, const CJXQ_Font& other) {
+  const auto is_chosen = [](int units) { return units % 1000 == 0 || std::has_single_bit<unsigned>(units); };
+  const int units = face.GetUnitsPerEm(), other_units = other.GetUnitsPerEm();
+  return units == other_units || (is_chosen(units) && is_chosen(other_units));
 }
 
 // Returns whether the font shows ideographs, kana or Hangul.
@@ -460,6 +471,7 @@ std::vector<FontPtr> CPWL_FontMap::GetFontsOfFace(const CJXQPDF_Font& font, bool
     const bool has_name =
         all_sizes ? !face.empty() && FaceOfAllSizes(other_name) == face : other_name == name;
     return name.empty() || !has_name ||  // many Type 3 fonts have none, and any look
+           !HaveLettersOfOneSize(font.GetFace(), other->GetFace()) ||
            other->GetFace().IsBold() != font.GetFace().IsBold() ||
            other->GetFace().IsItalic() != font.GetFace().IsItalic() ||
            (all_sizes && pdf::IsBoldDesign(*other) != pdf::IsBoldDesign(font));
@@ -522,11 +534,34 @@ int CPWL_FontMap::GetExtendedFontIndex(char32_t character, int index) {
   return CoversChar(added, character) ? added : -1;
 }
 
+float CPWL_FontMap::LetterSizeAgainst(const CJXQPDF_Font& font, const CJXQ_Font& installed,
+                                      bool is_other_script) {
+  std::optional<float> size = pdf::MeasureLetterSize(font, installed);
+  if (!size) {  // some subsets have no letter that tells, but others of the same face do
+    for (const FontPtr& subset : GetFontsOfFace(font)) {
+      size = pdf::MeasureLetterSize(*subset, installed);
+      if (size) break;
+    }
+  }
+  return pdf::VisibleLetterSize(size.value_or(1), installed,
+                                is_other_script ? pdf::kPlainlyLarger : pdf::kVisiblyLarger);
+}
+
+float CPWL_FontMap::LetterSizeBeside(const Entry& present, const pdf::SubstituteRequest& request) {
+  constexpr float kSteps = 50;  // so that the subsets of a face can share a font
+  CJXQ_Font face;
+  if (!MayAdd() || !face.LoadSubstitute(request) || !face.IsEmbeddingAllowed()) return 1;
+  const bool is_other_script =
+      pdf::HasOwnProportions(present.charset) || pdf::HasOwnProportions(request.charset);
+  return std::round(LetterSizeAgainst(*present.font, face, is_other_script) * kSteps) / kSteps;
+}
+
 int CPWL_FontMap::GetLookalikeFontIndex(char32_t character, int index) {
   const Entry* const present = At(index);
   if (!present) return -1;
   const CJXQPDF_Font& font = *present->font;
-  const pdf::SubstituteRequest request = DescribeLookalike(font, character);
+  pdf::SubstituteRequest request = DescribeLookalike(font, character);
+  request.letter_size = LetterSizeBeside(*present, request);
   const int found = AddEntry(AddInstalledFont(request), request.charset);
   if (!CoversChar(found, character)) return -1;
   if (MayAdd()) pdf::AddedFonts::Of(document_).ReachAsHighAs(font, entries_[found].font);

@@ -77,9 +77,14 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   // `all_sizes`, one that is drawn for another size.
   std::vector<pdf::FontPtr> GetFontsOfFace(const CJXQPDF_Font& font, bool all_sizes = false);
 
+  // Returns how much larger than those of an installed face the letters of `font` are at the same font size;
+  // 1 unless one sees it. Latin letters are measured, which tell little about those of other scripts.
+  float LetterSizeAgainst(const CJXQPDF_Font& font, const CJXQ_Font& installed, bool is_other_script);
+
   // ---- Lookalikes ----
 
-  // An installed font that has the character and looks like the one at `index`; -1 if there is none.
+  // An installed font that has the character and looks like the one at `index`; -1 if there is none. If it
+  // can be embedded so, its letters are as large as those of the other at the same font size.
   int GetLookalikeFontIndex(char32_t character, int index);
 
   // The Type 3 font at `index` with a letter more, drawn like that of a lookalike; -1 if that can't be had.
@@ -116,6 +121,8 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
 
   // What a font with the character has to look like beside `font`.
   pdf::SubstituteRequest DescribeLookalike(const CJXQPDF_Font& font, char32_t character);
+  // Returns how large the letters of the face that serves the request have to be drawn beside `present`.
+  float LetterSizeBeside(const Entry& present, const pdf::SubstituteRequest& request);
   pdf::FontPtr AddInstalledFont(const pdf::SubstituteRequest& request);
 
   CJXQPDF_Document& document_;
