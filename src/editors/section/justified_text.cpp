@@ -119,13 +119,16 @@ std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPag
   }
   if (stretched.empty()) return std::nullopt;
   const auto [least, most] = std::ranges::minmax(stretched);
-  // Of two lines, the last one tells how wide the blanks are that nobody has stretched.
-  const bool are_stretched = is_pair ? natural > 0 && most - natural >= kLeastDifference && IsEven(lines[0])
-                                     : most - least >= kLeastDifference;
+  // The last line tells how wide the blanks are that nobody has stretched. Two lines may end alike by chance.
+  const bool are_squeezed =
+      natural - most >= kLeastDifference && IsEven(lines.front()) && IsEven(lines.back());
+  const bool differ_from_last = natural > 0 && (most - natural >= kLeastDifference || are_squeezed);
+  const bool are_stretched =
+      is_pair ? differ_from_last && IsEven(lines[0]) : differ_from_last || most - least >= kLeastDifference;
   const bool is_justified = short_lines * kLinesPerShort <= ends.size() && are_stretched;
   if (!is_justified && !is_known) return std::nullopt;
   // A short line may be one with gaps, such as a row of a table.
-  natural = natural > 0 ? std::min(natural, most) : least;
+  if (!are_squeezed) natural = natural > 0 ? std::min(natural, most) : least;
   if (natural <= 0) return std::nullopt;
   return CJXQPVT_Justification{.blank_width = natural,
                                .least_blank_width = std::clamp(least, kTight * natural, natural),

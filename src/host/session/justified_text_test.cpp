@@ -33,7 +33,7 @@ std::string TypewrittenPage(const std::vector<std::string>& lines, bool is_justi
   std::string content = "BT /F 10 Tf 12 TL 50 500 Td ";
   for (const std::string& line : lines) {
     const bool is_full = is_justified && &line != &lines.back();
-    const float room = static_cast<float>(kFullLine - line.size()) * kLetter;
+    const float room = (static_cast<float>(kFullLine) - static_cast<float>(line.size())) * kLetter;
     const float added = is_full ? room / static_cast<float>(std::ranges::count(line, ' ')) : 0;
     content += std::to_string(added) + " Tw (" + line + ") Tj T* ";
   }
@@ -208,6 +208,22 @@ TEST(JustifiedText, OfTwoLinesIsKnownByItsStretchedBlanks) {
     if (is_justified) {
       EXPECT_NEAR(line.end, kLeft + kFullLine * kLetter, 0.1);
     }
+  }
+}
+
+// Typesetters also squeeze blanks, and may stretch those of all full lines alike.
+TEST(JustifiedText, IsKnownByTheBlanksOfItsLastLine) {
+  const std::vector<std::string> cases[] = {
+      {"when the herd had crossed the river and", "the dust had settled on the men who sat",
+       "to count again."},
+      {"when all of the herd had passed the river", "the drivers began to count them again."}};
+  for (const std::vector<std::string>& lines : cases) {
+    SCOPED_TRACE(lines[0]);
+    const test::TestDocument document(TypewrittenPage(lines, /*is_justified=*/true));
+    TypeAt(*document, {kLeft + 0.3f, kTop + 3}, u"so ");
+    const std::vector<Line> after = LinesOf(*document);
+    for (size_t i = 0; i + 1 < after.size(); ++i)
+      EXPECT_NEAR(after[i].end, kLeft + kFullLine * kLetter, 0.1) << after[i].text;
   }
 }
 
