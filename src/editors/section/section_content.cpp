@@ -299,8 +299,8 @@ bool EndsWithHangul(std::span<const CJXQPVT_Word> line) {
   return !line.empty() && GetUnicodeScript(line.back().code_point) == base::Script::Hangul;
 }
 
-bool EndsWithBlankBehindHangul(std::span<const CJXQPVT_Word> line) {
-  return !line.empty() && line.back().character == u' ' && EndsWithHangul(line.first(line.size() - 1));
+bool EndsWithBlank(std::span<const CJXQPVT_Word> line) {
+  return !line.empty() && line.back().character == u' ';
 }
 
 // ---- Paragraphs of notes ----
@@ -697,8 +697,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   const TextBoxBlock whole = pictures.empty() ? TextBoxBlock() : editors::WithoutPictures(block, pictures);
   const TextBoxBlock& full = pictures.empty() ? block : whole;
   // Korean lines may end anywhere. Where some end with a written blank, the others end within a word.
-  const bool parts_words =
-      !is_note && std::ranges::any_of(assembled, EndsWithBlankBehindHangul, &Line::words);
+  const bool parts_words = !is_note && std::ranges::any_of(assembled, EndsWithBlank, &Line::words);
+  int ends_between_words = 0, ends_within_words = 0;
   std::vector<SetLine> lines;
   content = {};
   if (!is_note) content.direction = direction;
@@ -726,6 +726,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
       content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(block.lines[i].alignment)});
     }
     if (!ended && i + 1 < block.lines.size()) {
+      ends_within_words += EndsWithHangul(words);
+      ends_between_words += EndsWithBlank(words) && EndsWithHangul(std::span(words).first(words.size() - 1));
       if (!is_note) editors::RemoveBlankBehindHyphen(words, assembled[i + 1].words);
       if (is_note ? joints[i].has_blank : !parts_words || !EndsWithHangul(words))
         JoinToNextLine(words, direction);
@@ -776,6 +778,12 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
                              runs_left, content.paragraphs);
     }
   }
+  // Some lines end between words by chance. Justified ones would need wide blanks to do so always.
+  const bool is_justified = content.paragraphs[0].on_page.blank_width > 0;
+  const int fewest = is_justified ? 4 : 1;
+  for (CJXQPVT_SecProps& paragraph : content.paragraphs)
+    paragraph.keeps_korean_words = !is_note && ends_within_words == 0 && ends_between_words >= fewest;
+
   constexpr int kListsAreMarked = 1;
   AppendLines(section, lines, plate, block.flags == kListsAreMarked && !is_note, content);
   if (!is_note) {

@@ -1,4 +1,4 @@
-// Justified paragraphs while somebody types into them.
+// Justified paragraphs, and Korean ones, while somebody types into them.
 
 #include <gtest/gtest.h>
 
@@ -381,6 +381,42 @@ TEST(JustifiedText, LinesOfIdeographsAreFilledBetweenAllLetters) {
   EXPECT_EQ(after[0].text, "defghijklm opqrstuvwxyzab defghijklmnopq");
   EXPECT_NEAR(after[0].end, kLeft + kWidth, 0.1);
   EXPECT_LT(after[0].widest_blank, kLetter + 0.3f);
+}
+
+// Small letters are Hangul, and "Z" is their full stop.
+TEST(KoreanText, KeepsWordsWholeOrPartsThemAsItDid) {
+  const struct {
+    const char* what;
+    std::vector<std::string> lines;
+    std::string first_line;  // behind a deletion
+  } cases[] = {
+      {"lines end at blanks",
+       {"abcde fghij klmno pqrst uvwxy zabcd ", "efghijklmnop qrstuv wxyzab cdefgh jklm ", "nop."},
+       "fghij klmno pqrst uvwxy zabcd"},
+      {"and within words",
+       {"abcde fghij klmno pqrst uvwxy zabcd ef", "ghijklmnop qrstuv wxyzab cdefgh jklm ", "nop."},
+       "fghij klmno pqrst uvwxy zabcd efghijkl"},
+      {"only the last one ends with a blank",
+       {"abcde fghij klmno pqrst uvwxy zabcd ef", "ghijklmnop qrstuv wxyzab cdefgh jklmno", "pqrst uvwxyZ "},
+       "fghij klmno pqrst uvwxy zabcd efghijkl"}};
+  std::string letters;
+  for (int i = 0; i < 26; ++i) letters += "/uniAC" + std::to_string(10 + i);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::string content = "BT /F 10 Tf 12 TL 50 500 Td ";
+    for (const std::string& line : c.lines) content += "(" + line + ") Tj T* ";
+    const test::TestDocument document(PageWith(
+        content + "ET", "<</BaseEncoding/WinAnsiEncoding/Differences[90/uni3002 97" + letters + "]>>"));
+    {
+      ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, {kLeft + 0.3f, kTop + 3});
+      for (int i = 0; i < 6; ++i) host.Press(pdf::key::kDelete);
+      host.Commit();
+      host.ClosePage(0);
+    }
+    EXPECT_EQ(LinesOf(*document)[0].text, c.first_line);
+  }
 }
 
 // Such as the answers of a form, behind which it has boxes.

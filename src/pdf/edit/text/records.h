@@ -133,7 +133,8 @@ struct CJXQPVT_SecProps {
   float line_spacing = 0;  // extra distance between lines, in line heights
   float indent = 0;        // taken from the width of its lines
   pdf::TextAlignment alignment = pdf::TextAlignment::Left;
-  int list_kind = 0;  // of its bullet or number; 0: no list
+  int list_kind = 0;                // of its bullet or number; 0: no list
+  bool keeps_korean_words = false;  // whole, as Latin ones; else its lines end behind any syllable
   CJXQPVT_Justification on_page{};
   // The same as line_spacing, from the second line on, where the page had only one line.
   std::optional<float> inner_spacing = std::nullopt;

@@ -1,10 +1,11 @@
-// Words of scripts that write no blanks between them.
+// Where lines may begin in scripts that write no blanks between words, and in Korean.
 
 #include <unicode/ubrk.h>
 
 #include <algorithm>
 #include <memory>
 
+#include "base/text/unicode_classes.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/section.h"
 #include "pdf/edit/text/variable_text.h"
@@ -34,6 +35,10 @@ std::vector<bool> FindWordStarts(std::u16string_view text) {
   return starts;
 }
 
+static char32_t WithLatinForHangul(char32_t c) {
+  return GetUnicodeScript(c) == base::Script::Hangul ? U'x' : c;
+}
+
 void CJXQPDF_VariableText::FindLineStarts(CSection& section) {
   std::u16string text;
   for (const CJXQPVT_WordInfo& word : section.words) text += word.character;
@@ -42,5 +47,11 @@ void CJXQPDF_VariableText::FindLineStarts(CSection& section) {
   for (size_t i = 0; i < text.size(); ++i) {
     section.words[i].may_start_line =
         starts.empty() || starts[i] || i == 0 || !has_no_blanks(i - 1) || !has_no_blanks(i);
+  }
+  if (!section.info.sec_props || !section.info.sec_props->keeps_korean_words) return;
+  for (size_t i = 1; i < text.size(); ++i) {
+    const char32_t before = WithLatinForHangul(text[i - 1]), current = WithLatinForHangul(text[i]);
+    const bool is_korean = before != text[i - 1] || current != text[i];
+    if (is_korean && !CanBreakBetween(before, current)) section.words[i].may_start_line = false;
   }
 }
