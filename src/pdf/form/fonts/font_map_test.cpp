@@ -290,6 +290,31 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
   }
 }
 
+// They were embedded larger or smaller than the installed face has them.
+TEST(FontMap, LettersBesideThoseThatStoodInForOthersAreAsLarge) {
+  const test::ScratchFolder folder;
+  int units_per_em = 0;
+  {
+    test::PdfBuilder builder;
+    builder.AddPage("");
+    test::TestDocument document(builder.Build());
+    const pdf::FontPtr font =
+        pdf::AddedFonts::Of(*document).Get({.name = u"Nimbus Sans", .letter_size = 0.8f});
+    font->EncodeText(u"Ç");  // of which nobody measures the height
+    pdf::AddedFonts::Of(*document).Refresh();
+    units_per_em = font->GetFace().GetUnitsPerEm();
+    document->GetRoot()->SetFor("Sub", font->GetFontDict()->ReferenceOrClone(document.get()));
+    ASSERT_TRUE(host::SaveDocument(*document, folder.Path("subset.pdf")));
+  }
+  test::TestDocument document(test::ReadFile(folder.Path("subset.pdf")));
+  CPWL_FontMap fonts(*document);
+  const int subset =
+      fonts.GetOrAddFont(document->GetDocPageData().GetFont(document->GetRoot()->GetDictFor("Sub")));
+  const pdf::FontPtr found = fonts.GetFontByIndex(fonts.GetLookalikeFontIndex(U'x', subset));
+  ASSERT_TRUE(found);
+  EXPECT_EQ(found->GetFace().GetUnitsPerEm(), units_per_em);
+}
+
 // Subsets often draw more letters than their "ToUnicode" has.
 TEST(FontMap, WhatAFontOfTheDocumentIsTaughtIsStored) {
   const std::string map =
