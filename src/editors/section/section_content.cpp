@@ -303,6 +303,19 @@ bool EndsWithBlank(std::span<const CJXQPVT_Word> line) {
   return !line.empty() && line.back().character == u' ';
 }
 
+// Some programs write each blank by itself. Those at the end of a line belong to no text box.
+bool HasLoneBlankBehind(const TextBoxLine& line, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
+  constexpr float kNear = 0.5f;  // in heights of the line
+  const float reach = kNear * line.rect.Height();
+  return std::ranges::any_of(page.GetObjects(), [&](const auto& object) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (!text || !text->GetFont() || text->CountItems() != 1) return false;
+    const CJXQ_PointF at = to_upright.TransformRect(object->GetPaintedBox()).Center();
+    return std::abs(at.x - line.rect.right) < reach && std::abs(at.y - line.rect.Center().y) < reach &&
+           text->GetFont()->UnicodeFromCharCode(text->GetCharCodes()[0]) == u" ";
+  });
+}
+
 // ---- Paragraphs of notes ----
 
 // What the text of a note has between two of its lines.
@@ -697,7 +710,13 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   const TextBoxBlock whole = pictures.empty() ? TextBoxBlock() : editors::WithoutPictures(block, pictures);
   const TextBoxBlock& full = pictures.empty() ? block : whole;
   // Korean lines may end anywhere. Where some end with a written blank, the others end within a word.
-  const bool parts_words = !is_note && std::ranges::any_of(assembled, EndsWithBlank, &Line::words);
+  std::vector<bool> have_blanks(assembled.size());
+  for (size_t i = 0; i < assembled.size() && !is_note; ++i) {
+    have_blanks[i] =
+        EndsWithBlank(assembled[i].words) ||
+        (EndsWithHangul(assembled[i].words) && HasLoneBlankBehind(block.lines[i], *page, to_upright));
+  }
+  const bool parts_words = std::ranges::any_of(have_blanks, std::identity());
   int ends_between_words = 0, ends_within_words = 0;
   std::vector<SetLine> lines;
   content = {};
@@ -726,10 +745,10 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
       content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(block.lines[i].alignment)});
     }
     if (!ended && i + 1 < block.lines.size()) {
-      ends_within_words += EndsWithHangul(words);
-      ends_between_words += EndsWithBlank(words) && EndsWithHangul(std::span(words).first(words.size() - 1));
+      if (EndsWithHangul(std::span(words).first(words.size() - EndsWithBlank(words))))
+        ++(have_blanks[i] ? ends_between_words : ends_within_words);
       if (!is_note) editors::RemoveBlankBehindHyphen(words, assembled[i + 1].words);
-      if (is_note ? joints[i].has_blank : !parts_words || !EndsWithHangul(words))
+      if (is_note ? joints[i].has_blank : !parts_words || have_blanks[i] || !EndsWithHangul(words))
         JoinToNextLine(words, direction);
       if (!is_note) hyphens_.Mark(*page, words, assembled[i + 1].words);
     }

@@ -398,6 +398,9 @@ TEST(KoreanText, KeepsWordsWholeOrPartsThemAsItDid) {
        "fghij klmno pqrst uvwxy zabcd efghijkl"},
       {"only the last one ends with a blank",
        {"abcde fghij klmno pqrst uvwxy zabcd ef", "ghijklmnop qrstuv wxyzab cdefgh jklmno", "pqrst uvwxyZ "},
+       "fghij klmno pqrst uvwxy zabcd efghijkl"},
+      {"a blank is written by itself",
+       {"abcde fghij klmno pqrst uvwxy zabcd ef", "ghijklmnop qrstuv wxyzab cdefgh jklm) Tj ( ", "nop"},
        "fghij klmno pqrst uvwxy zabcd efghijkl"}};
   std::string letters;
   for (int i = 0; i < 26; ++i) letters += "/uniAC" + std::to_string(10 + i);
