@@ -38,7 +38,8 @@ float LeastAreaOfContent(const CJXQ_FloatRect& page, std::span<const CJXQ_FloatR
   for (const CJXQ_FloatRect& form : forms)
     together += CoveredArea(form) > kAsLarge * largest ? CoveredArea(form) : 0;
   // On a sheet with several pages, each may stand in a form.
-  const bool is_sheet = largest <= kWholePage * CoveredArea(page) && together > kSheet * CoveredArea(page);
+  const bool is_sheet = together > largest && largest <= kWholePage * CoveredArea(page) &&
+                        together > kSheet * CoveredArea(page);
   return is_sheet ? kAsLarge * largest : kWholePage * CoveredArea(page);
 }
 

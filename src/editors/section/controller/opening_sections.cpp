@@ -10,6 +10,7 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/text/merge/stamps.h"
+#include "pdf/writing/editable_page.h"
 
 using Controller = CJXQPDF_PageSectionEditCtrl;
 namespace section_flag = editors::section_flag;
@@ -81,7 +82,9 @@ Controller::OpenedBox Controller::CreateSectionFromTextBoxAt(Page* page, Point p
 }
 
 void Controller::FindStampAt(Page& page, Point point) {
-  std::vector<TextBoxBlock> boxes = pdf::TakeStampAt(*page.PageViewGetPDFPage(), point);
+  CJXQPDF_Page& pdf_page = *page.PageViewGetPDFPage();
+  if (pdf::OpenForEditing(pdf_page) != pdf::Editable::Yes) return;
+  std::vector<TextBoxBlock> boxes = pdf::TakeStampAt(pdf_page, point);
   if (!boxes.empty()) std::ranges::move(boxes, std::back_inserter(text_boxes_[&page]));
 }
 
