@@ -1084,20 +1084,15 @@ TEST_P(GrowingText, TextBehindAWideGapWrapsInItsColumn) {
 }
 
 // Forms print several choices in a line.
-TEST_P(GrowingText, HomeAndEndGoFromTextToTextInARow) {
+TEST_P(GrowingText, TheEndKeyGoesFromTextToTextInARow) {
   Open("BT /F 10 Tf 50 500 Td [(Single) -6000 (Head of house) -6000 (Other)] TJ ET");
   host->Click(0, {60, 503});
-  host->Press(pdf::key::kEnd);
-  host->Type(u"1");
-  host->Press(pdf::key::kEnd);
-  host->Type(u"2");
-  host->Press(pdf::key::kHome);
-  host->Type(u"3");
-  host->Press(pdf::key::kHome);
-  host->Press(pdf::key::kHome);
-  host->Type(u"4");
+  for (const char16_t* const typed : {u"1", u"2", u"3"}) {
+    host->Press(pdf::key::kEnd);
+    host->Type(typed);
+  }
   ASSERT_TRUE(host->Save(file));
-  EXPECT_EQ(ReopenedPage(*test::TestDocument(test::ReadFile(file))).Text(), u"4Single13Headofhouse2Other");
+  EXPECT_EQ(ReopenedPage(*test::TestDocument(test::ReadFile(file))).Text(), u"Single1Headofhouse2Other3");
 }
 
 TEST_P(GrowingText, ANewLineBehindGoodsLeavesTheirPriceInPlace) {

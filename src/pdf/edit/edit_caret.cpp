@@ -105,17 +105,9 @@ Place BeforeWrap(CJXQPDF_VariableText& text, const Place& place) {
 
 // Returns where the text ends that stands behind the place in its line.
 Place EndOfTextInLine(CJXQPDF_VariableText& text, const Place& from) {
-  for (const pdf::GapInLine& gap : pdf::FindGapsInLine(text, from))
-    if (gap.begin > from) return gap.begin;
+  for (const Place& end : pdf::FindTextsBeforeGaps(text, from))
+    if (end > from) return end;
   return BeforeWrap(text, text.GetLineEndPlace(from));
-}
-
-// Returns where the text begins that stands before the place in its line.
-Place BeginOfTextInLine(CJXQPDF_VariableText& text, const Place& from) {
-  Place begin = text.GetLineBeginPlace(from);
-  for (const pdf::GapInLine& gap : pdf::FindGapsInLine(text, from))
-    if (gap.end < from) begin = gap.end;
-  return begin;
 }
 
 }  // namespace
@@ -209,7 +201,7 @@ void CJXQ_Edit::MoveToEdge(const Place& target, bool shift, bool to_begin) {
 }
 
 void CJXQ_Edit::MoveHome(bool shift, bool control) {
-  MoveToEdge(control ? text_.GetBeginWordPlace() : BeginOfTextInLine(text_, caret_), shift, true);
+  MoveToEdge(control ? text_.GetBeginWordPlace() : text_.GetLineBeginPlace(caret_), shift, true);
 }
 
 void CJXQ_Edit::MoveEnd(bool shift, bool control) {

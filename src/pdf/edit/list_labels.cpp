@@ -316,8 +316,7 @@ bool CJXQ_Edit::LeaveList() {
 std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& insert, bool undo) {
   BeginGroupUndo();
   // Behind a text of a row, a new line leaves the next ones in their row.
-  const std::vector<pdf::GapInLine> gaps = pdf::FindGapsInLine(text_, caret_);
-  if (!IsSelected() && std::ranges::find(gaps, caret_, &pdf::GapInLine::begin) != gaps.end())
+  if (!IsSelected() && std::ranges::count(pdf::FindTextsBeforeGaps(text_, caret_), caret_) > 0)
     MoveCaretTo(text_.GetLineEndPlace(caret_));
   if (IsSelected() && IsListItem(FindItemWith(GetSelectWordRange().begin.section)))
     ClearRange(GetSelectWordRange());

@@ -21,7 +21,7 @@ std::vector<CJXQPVT_Word> WordsOfLine(CJXQPDF_VariableText& text, const CJXQPVT_
   return words;
 }
 
-std::vector<GapInLine> FindGapsInLine(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at) {
+std::vector<CJXQPVT_WordPlace> FindTextsBeforeGaps(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at) {
   constexpr float kLeast = 1.5f;  // in font sizes
   const std::vector<CJXQPVT_Word> line = WordsOfLine(text, at);
   const auto is_blank = [](const CJXQPVT_Word& word) { return word.character == u' '; };
@@ -30,19 +30,18 @@ std::vector<GapInLine> FindGapsInLine(CJXQPDF_VariableText& text, const CJXQPVT_
     for (auto word = line.begin(); word != blank; ++word) label += word->character;
     return label.empty() || base::IsListLabel(label) || (label.size() == 1 && !base::IsAsciiDigit(label[0]));
   };
-  std::vector<GapInLine> gaps;
+  std::vector<CJXQPVT_WordPlace> ends;
   for (auto blank = std::ranges::find_if(line, is_blank); blank != line.end();) {
     const auto next = std::find_if_not(blank, line.end(), is_blank);
     if (next == line.end()) break;
     const bool is_of_page = blank->props.page_glyph != 0 && !next->props.HasStyle(pdf::word_style::kLeader);
     if (is_of_page && !is_behind_label(blank)) {
       const CJXQPVT_Word& last = *std::prev(blank);
-      if (next->x - last.x - last.width > kLeast * last.font_size)
-        gaps.push_back({last.place, std::prev(next)->place});
+      if (next->x - last.x - last.width > kLeast * last.font_size) ends.push_back(last.place);
     }
     blank = std::find_if(next, line.end(), is_blank);
   }
-  return gaps;
+  return ends;
 }
 
 }  // namespace pdf

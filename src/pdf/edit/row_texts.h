@@ -8,12 +8,8 @@
 
 namespace pdf {
 
-struct GapInLine {
-  CJXQPVT_WordPlace begin, end;  // where the text before it ends, and that behind it begins
-};
-
 std::vector<CJXQPVT_Word> WordsOfLine(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at);
-// Returns the gaps that a page has left, but for those behind the bullet or number of an item.
-std::vector<GapInLine> FindGapsInLine(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at);
+// Returns where all texts of the line end but the last. The bullet or number of an item is no text.
+std::vector<CJXQPVT_WordPlace> FindTextsBeforeGaps(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at);
 
 }  // namespace pdf
