@@ -63,6 +63,7 @@ std::optional<LinesOnWords::Line> LinesOnWords::Match(const PlacedObject& placed
                .last = std::prev(end)->mark,
                .before = first == words.begin() ? 0 : std::prev(first)->mark,
                .behind = end == words.end() ? 0 : end->mark,
+               .goes_on = end == words.end() && 2 * (end - first) > std::ssize(words),
                .shape = {path.path, path.clip_path},
                .matrix = path.matrix,
                .begin = box.ToPage().Transform({covered.left, covered.bottom}),
@@ -137,6 +138,9 @@ std::span<const LinesOnWords::Word> LinesOnWords::CoveredBy(const Line& line, st
     end = find(line.behind);
     if (end == words.end()) end = std::find_if(words.rbegin(), words.rend(), is_own).base();
   }
+  while (line.goes_on && end != words.begin() && end != words.end() &&
+         end->place.section == std::prev(end)->place.section)
+    ++end;
   return begin < end ? std::span(begin, end) : std::span<const Word>();
 }
 

@@ -42,6 +42,7 @@ class LinesOnWords {
     // Marks of words; 0 where the text begins or ends.
     std::unordered_set<uint32_t> words;
     uint32_t first, last, before, behind;
+    bool goes_on;  // under what is typed at the end of the text, as that of a title
 
     // What it was at first.
     ClippedPath shape;
