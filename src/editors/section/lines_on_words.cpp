@@ -20,6 +20,30 @@ bool AreSame(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
          std::abs(a.bottom - b.bottom) < kRounding && std::abs(a.top - b.top) < kRounding;
 }
 
+// The words above and below the bar of a fraction, which stand in one line of text; none if it is no such
+// bar.
+std::span<const PlacedWord> FindFraction(const CJXQ_FloatRect& bar, std::span<const PlacedWord> words) {
+  // From baselines to the bar, in font sizes.
+  constexpr float kMostAbove = 0.6f, kMostBelow = 1.2f, kLeastBelow = 0.4f;
+  const float height = bar.Center().y;
+  const auto is_at_bar = [&](const PlacedWord& word) {
+    const float middle = std::midpoint(word.at.x, word.right);
+    return middle > bar.left && middle < bar.right && word.at.y < height + kMostAbove * word.size &&
+           word.at.y > height - kMostBelow * word.size;
+  };
+  const auto first = std::ranges::find_if(words, is_at_bar);
+  const auto end = std::find_if(first, words.end(), [&](const PlacedWord& word) {
+    return !is_at_bar(word) || word.place.section != first->place.section ||
+           word.place.line != first->place.line;
+  });
+  const std::span<const PlacedWord> found(first, end);
+  const auto is_above = [&](const PlacedWord& word) { return word.at.y > height; };
+  const auto is_below = [&](const PlacedWord& word) { return word.at.y < height - kLeastBelow * word.size; };
+  return std::ranges::any_of(found, is_above) && std::ranges::any_of(found, is_below)
+             ? found
+             : std::span<const PlacedWord>();
+}
+
 }  // namespace
 
 CJXQ_FloatRect LinesOnWords::BoxOf(std::span<const Word> words) {
@@ -42,8 +66,11 @@ std::optional<LinesOnWords::Line> LinesOnWords::Match(const PlacedObject& placed
     return middle > upright.left && middle < upright.right && height > -kLowest * word.size &&
            height < kHighest * word.size;
   };
-  const auto first = std::ranges::find_if(words, is_on);
-  const auto end = std::find_if_not(first, words.end(), is_on);
+  auto first = std::ranges::find_if(words, is_on), end = std::find_if_not(first, words.end(), is_on);
+  if (const std::span<const Word> fraction = FindFraction(upright, words); !fraction.empty()) {
+    first = words.begin() + (fraction.data() - words.data());
+    end = first + std::ssize(fraction);
+  }
   if (first == words.end() || std::any_of(end, words.end(), is_on) || !IsThin(upright, first->size))
     return {};
   // The bar of a fraction may lie on the sign that holds its place in the line.

@@ -1,7 +1,8 @@
 #pragma once
 
-// Lines that a page draws under or through some words go with these. The text itself has those of its own
-// colour (pdf/text/merge/decorations.h), but web pages mark their links with grey ones.
+// Lines that a page draws under or through some words go with these, and so do the bars of fractions. The
+// text itself has those of its own colour (pdf/text/merge/decorations.h), but web pages mark their links with
+// grey ones.
 
 #include <cstdint>
 #include <optional>

@@ -480,6 +480,23 @@ void Converter::FillGaps(Words& words) {
 
 // ---- Lines ----
 
+// The room that the fractions of a line take: scripts of which one begins before the last.
+static std::vector<CJXQ_FloatRect> FractionsOf(const TextBoxLine& line) {
+  std::vector<CJXQ_FloatRect> fractions;
+  const auto is_attached = [](const auto& attr) { return attr->attached; };
+  const auto goes_back = [](const auto& a, const auto& b) { return b->box.left < a->box.left; };
+  for (auto begin = line.objects.begin(); begin != line.objects.end();) {
+    begin = std::find_if(begin, line.objects.end(), is_attached);
+    const auto end = std::find_if_not(begin, line.objects.end(), is_attached);
+    if (std::adjacent_find(begin, end, goes_back) != end) {
+      CJXQ_FloatRect& box = fractions.emplace_back();
+      for (const auto& attr : std::ranges::subrange(begin, end)) box.UnionNonEmpty(attr->box);
+    }
+    begin = end;
+  }
+  return fractions;
+}
+
 void Converter::OrderLineWords(Words& words) {
   for (const CJXQPVT_Word& word : words) {
     const pdf::FontCharset charset = fonts_.CharsetOfChar(word.character, pdf::FontCharset::kDefault);
@@ -517,6 +534,13 @@ Converter::Line Converter::AssembleLineWords(const Section& section, const TextB
   OrderLineWords(result.words);
   if (!has_new_space) editors::RemoveOverlappingSpaces(result.words);
   FillGaps(result.words);
+  // No line ends within a fraction.
+  for (const CJXQ_FloatRect& fraction : FractionsOf(line)) {
+    std::erase_if(result.words, [&](const CJXQPVT_Word& word) {
+      return word.character == u' ' && word.props.char_code == pdf::kNoCharCode && word.x > fraction.left &&
+             word.x + word.width < fraction.right;
+    });
+  }
   return result;
 }
 

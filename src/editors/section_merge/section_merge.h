@@ -55,6 +55,7 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
   // ---- From lines to blocks; text_blocks.cpp ----
   std::shared_ptr<TextObjAttr> TakeRecord(const editors::LrPieceInfo& piece);
   std::vector<TextBoxLine> SpansToLines(const editors::LrLine& line);
+  bool PutIntoLine(const editors::LrLine::Pieces& formula, TextBoxLine& line);
   Blocks FormulaToBlocks(const editors::LrLine::Pieces& formula);
   Blocks ParagraphToBlocks(const editors::LrParagraph& paragraph);
   static Blocks MergeParagraphBlocks(Blocks blocks);

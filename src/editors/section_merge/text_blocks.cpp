@@ -61,6 +61,42 @@ std::vector<TextBoxLine> CPDFSDK_LrSectionMerge::SpansToLines(const editors::LrL
   return lines;
 }
 
+// A fraction in small letters that stands between words is one of them: it moves with its line. Returns
+// false, and nothing happens, for all other formulas.
+bool CPDFSDK_LrSectionMerge::PutIntoLine(const editors::LrLine::Pieces& formula, TextBoxLine& line) {
+  constexpr float kLargestLetters = 0.8f, kHighest = 2;  // in font sizes of the line
+  constexpr float kTouching = 1;
+  float size = 0;
+  for (const auto& text : line.objects) size = std::max(size, text->font_size);
+  CJXQ_FloatRect box;
+  for (const editors::LrPieceInfo& piece : formula) {
+    const auto record = records_.find(piece.object);
+    if (record == records_.end() || record->second->font_size > kLargestLetters * size ||
+        !AnglesNearlyEqual(record->second->angle, line.objects.front()->angle))
+      return false;
+    box.UnionNonEmpty(record->second->ink_box);
+  }
+  const float middle = line.rect.Center().y;
+  const auto lies_beside = [&](const auto& text) {
+    return text->box.right < box.left + kTouching || text->box.left > box.right - kTouching;
+  };
+  const auto next =
+      std::ranges::find_if(line.objects, [&](const auto& text) { return text->box.left > box.left; });
+  if (box.bottom > middle || box.top < middle || box.Height() > kHighest * size ||
+      next == line.objects.begin() || !std::ranges::all_of(line.objects, lies_beside))
+    return false;
+  pdf::TextGroup texts;
+  for (const editors::LrPieceInfo& piece : formula) {
+    std::shared_ptr<TextObjAttr> record = TakeRecord(piece);
+    if (!record) continue;
+    record->attached = true;
+    line.fonts.insert(record->object->GetFont());
+    texts.push_back(std::move(record));
+  }
+  line.objects.insert(next, texts.begin(), texts.end());
+  return true;
+}
+
 CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::FormulaToBlocks(
     const editors::LrLine::Pieces& formula) {
   pdf::TextGroup group;
@@ -76,9 +112,14 @@ CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::ParagraphToBlocks(
     const editors::LrParagraph& paragraph) {
   Blocks blocks;
   for (const editors::LrLine& line : paragraph.lines) {
-    for (TextBoxLine& text : SpansToLines(line)) blocks.push_back(BlockOf(std::move(text)));
-    for (const editors::LrLine::Pieces& formula : line.formulas)
-      std::ranges::move(FormulaToBlocks(formula), std::back_inserter(blocks));
+    std::vector<TextBoxLine> texts = SpansToLines(line);
+    Blocks formulas;
+    for (const editors::LrLine::Pieces& formula : line.formulas) {
+      if (texts.size() != 1 || !PutIntoLine(formula, texts.front()))
+        std::ranges::move(FormulaToBlocks(formula), std::back_inserter(formulas));
+    }
+    for (TextBoxLine& text : texts) blocks.push_back(BlockOf(std::move(text)));
+    std::ranges::move(formulas, std::back_inserter(blocks));
   }
   blocks = MergeParagraphBlocks(std::move(blocks));
   // A lone line only happens to stand where it does: it keeps its beginning when it grows.

@@ -846,6 +846,31 @@ TEST_P(GrowingText, WordsTakeTheLinesUnderThemAlong) {
   }
 }
 
+TEST_P(GrowingText, FractionsMoveWithTheirLine) {
+  Open(
+      "BT /F 10 Tf 50 500 Td (The rate of the cows is r =) Tj 150 0 Td (, and that of the kids is low) Tj "
+      "-150 -13 Td (on all the hills that we have seen so far this year and last) Tj "
+      "/F 7 Tf 124 16.9 Td (2X) Tj -3 -7.4 Td (Y+Z) Tj ET 170 502.4 m 184 502.4 l S");
+  const CJXQ_PointF above = PlaceOf(u'X'), below = PlaceOf(u'Y'), base = PlaceOf(u'=');
+  const float bar = HeightsOfShapes()[0];
+  for (const std::u16string_view typed : {u"Now ", u"and many other animals know "}) {
+    host->Click(0, {50.5f, 503});
+    host->Type(typed);
+    const CJXQ_PointF way = PlaceOf(u'=') - base;
+    const auto moved = [&](char16_t letter, CJXQ_PointF from) {
+      const CJXQ_PointF apart = PlaceOf(letter) - from - way;
+      return std::hypot(apart.x, apart.y);
+    };
+    EXPECT_LT(moved(u'X', above), 0.5f);
+    EXPECT_LT(moved(u'Y', below), 0.5f);
+    EXPECT_NEAR(HeightsOfShapes()[0], bar + way.y, 0.2);
+  }
+  EXPECT_LT(PlaceOf(u'=').y, 490) << "in the next line";
+  while (host->Undo()) continue;
+  EXPECT_NEAR(PlaceOf(u'X').x, above.x, 0.01);
+  EXPECT_NEAR(HeightsOfShapes()[0], bar, 0.01);
+}
+
 TEST_P(GrowingText, WordsTypedBehindAnUnderlinedTitleAreUnderlined) {
   Open(".6 g 66.7 497.5 92.2 .5 re f 0 g BT /F 10 Tf 50 500 Td (2.1 Over the hills and far) Tj ET");
   host->Click(0, {100, 503});

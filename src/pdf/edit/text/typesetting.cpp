@@ -373,7 +373,16 @@ void CTypeset::AdjustLineOffsets(int line_index, float growth) {
              word.props->script_kind == pdf::ScriptKind::Normal &&
              std::abs(word.props->font_size - section_.words[newcomer].props->font_size) <= 1;
     };
+    // The numbers of a fraction stand above and below the text.
+    const auto is_on_baseline = [&](int i) {
+      constexpr float kFarOff = 0.2f;  // in font sizes
+      const CJXQPVT_WordInfo& word = section_.words[i];
+      return is_alike(i) && std::abs(word.BaselineOffset() - baseline) < kFarOff * word.props->font_size;
+    };
     const auto find_from = [&](int i) {
+      int found = i;
+      while (found <= line.end_word && !is_on_baseline(found)) ++found;
+      if (found <= line.end_word) return found;
       while (i <= line.end_word && !is_alike(i)) ++i;
       return i;
     };
