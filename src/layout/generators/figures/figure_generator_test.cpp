@@ -4,6 +4,7 @@
 
 #include "layout/elements/tree/tree_edit.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "layout/generators/figures/foreground.h"
 #include "testing/test_page.h"
 
 namespace layout {
@@ -121,6 +122,26 @@ TEST(FigureGenerator, AnUnderlinedAddressIsNotTornApart) {
     page.Text("org", {.x = 112, .y = 300});
     page.Box({40, 130, 298, 299});
     EXPECT_EQ(LayersOf(page), (Layers{"=4 ", "0 1 2 3 "}));
+  }
+}
+
+// Painted later, over the sign.
+TEST(FigureGenerator, ABulletUnderItsDrawingIsTextAllTheSame) {
+  const std::pair<const char16_t*, size_t> cases[] = {{u"•", 2}, {u"●", 2}, {u"◆", 3}};
+  for (const auto& [sign, layers] : cases) {
+    test::TestPage page(200, 200);
+    page.Ideographs(sign, {.x = 40, .y = 100});
+    page.Text("an item", {.x = 80, .y = 100});
+    page.Box({30, 60, 90, 120}, {.fill = 0});
+    const ElementList elements = page.Elements();
+    CJXQDFLR_StructureElement& section = NewLeaf(page.context(), StructureType::kGroup, elements);
+    const RecipeRef recipe = MakeSectionRecipe(section);
+    LayerList candidates;
+    Attempt attempt(section, *recipe, candidates);
+    FigureParts parts(attempt);
+    parts.text_elements = {elements[0], elements[1]};
+    EXPECT_TRUE(SplitForegroundBackground(parts, std::span(elements).subspan(2)));
+    EXPECT_EQ(recipe->layers.size(), layers);
   }
 }
 

@@ -1,6 +1,5 @@
 #include "layout/generators/figures/foreground.h"
 
-#include "base/text/list_label.h"
 #include "layout/elements/ink/element_shapes.h"
 #include "layout/elements/text_element.h"
 #include "layout/generators/layer_plan.h"
@@ -9,10 +8,12 @@
 namespace layout {
 namespace {
 
-// A bullet that is drawn twice, as a character and as a path, is text all the same.
+// A round bullet that is drawn twice, as a character and as a path, is text all the same. Other signs may
+// well be hidden.
 bool IsLoneBullet(const CJXQDFLR_TextElement& text) {
-  return text.GetCharCount() == 1 && text.GetCharCode(text.GetCharIntRange().begin) != -1 &&
-         base::IsBullet(text.GetCharCodePoint(text.GetCharIntRange().begin));
+  const int index = text.GetCharIntRange().begin;
+  const char32_t sign = text.GetCharCodePoint(index);
+  return text.GetCharCount() == 1 && text.GetCharCode(index) != -1 && (sign == U'•' || sign == U'●');
 }
 
 // Whether the graphic only touches the text. Of a short text each character counts: a rule may pass between
