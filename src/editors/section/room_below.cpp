@@ -101,14 +101,16 @@ bool IsSmallBulletOf(const CJXQ_FloatRect& bullet, const CJXQ_FloatRect& text, f
          bullet.bottom > text.top - line_height;
 }
 
-// A box to tick beside any line of a text: forms have several lines of choices.
+// A box to tick beside any line of a text: forms have several lines of choices. It may be a letter of a
+// larger font, and stand higher than the line.
 bool IsTickBoxOf(const CJXQ_FloatRect& box, const CJXQ_FloatRect& text, float line_height) {
-  constexpr float kSmallest = 0.6f, kLargest = 1.5f, kFarthest = 1.5f;  // in line heights
-  constexpr float kSquare = 1;
+  constexpr float kSmallest = 0.6f, kLargest = 2, kFarthest = 1.5f;  // in line heights
+  constexpr float kSquare = 1, kLeastOverlap = 0.5f;
+  const float overlap = std::min(box.top, text.top) - std::max(box.bottom, text.bottom);
   return std::abs(box.Width() - box.Height()) < kSquare && box.Height() > kSmallest * line_height &&
          box.Height() < kLargest * line_height && box.right <= text.left &&
-         text.left - box.right < kFarthest * line_height && box.Center().y < text.top &&
-         box.Center().y > text.bottom;
+         text.left - box.right < kFarthest * line_height &&
+         overlap > kLeastOverlap * std::min(box.Height(), text.Height());
 }
 
 // A label of text that runs to the left.
@@ -181,16 +183,51 @@ PageColumn ColumnOfRow(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRec
   return has_joint && std::ranges::any_of(texts, stands_between_lines) ? column : PageColumn();
 }
 
+// Labels that stay go with the text beside them, if that moves. `order` holds those that may. Where a line
+// has a known height, labels of several lines have the `label_height`.
+void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_count,
+                     std::span<const size_t> order, float label_height, float line_height,
+                     std::vector<float>& distances) {
+  constexpr float kNarrow = 0.5f;  // for its height; rules are no boxes to tick
+  std::vector<size_t> upright;     // rules and narrow frames
+  for (size_t i = text_count; i < neighbours.size(); ++i)
+    if (neighbours[i].Width() < kNarrow * neighbours[i].Height()) upright.push_back(i);
+  const auto are_parted = [&](const CJXQ_FloatRect& label, const CJXQ_FloatRect& text) {
+    return std::ranges::any_of(upright, [&](size_t i) {
+      const CJXQ_FloatRect& rule = neighbours[i];
+      return rule.left >= label.right && rule.right <= text.left && rule.bottom < label.Center().y &&
+             rule.top > label.Center().y;
+    });
+  };
+  for (const size_t label : order) {
+    const CJXQ_FloatRect& box = neighbours[label];
+    if (distances[label] > 0 || (label >= text_count && box.Width() < kNarrow * box.Height())) continue;
+    const auto is_before = [&](const CJXQ_FloatRect& text) {
+      return IsLabelOf(box, text, label_height) || IsSmallBulletOf(box, text, line_height);
+    };
+    const bool may_be_behind =
+        label >= text_count && std::ranges::none_of(neighbours.first(text_count), is_before);
+    const auto text = std::ranges::find_if(order, [&](size_t i) {
+      return i < text_count && distances[i] > 0 &&
+             (is_before(neighbours[i]) || IsTickBoxOf(box, neighbours[i], line_height) ||
+              (may_be_behind && IsBulletBehind(box, neighbours[i], line_height))) &&
+             !are_parted(box, neighbours[i]);
+    });
+    if (text != order.end()) distances[label] = distances[*text];
+  }
+}
+
 class Pushing {
  public:
   Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count,
-          float line_height, float foot)
+          float line_height, const Floors& floors, float foot)
       : text_(text),
         neighbours_(JoinPiecesOfLines(neighbours)),
         text_count_(text_count),
         line_height_(line_height),
         usual_line_height_(line_height),
-        foot_(foot) {
+        foot_(foot),
+        last_row_(floors.last_text) {
     constexpr float kTallestCell = 80;  // else paragraphs of two columns happen to be level
     // Justified paragraphs are as wide as their columns, and may end level in both.
     constexpr float kTallestLine = 20;
@@ -220,7 +257,7 @@ class Pushing {
     for (size_t k = 0; k < order.size(); ++k) {
       const size_t i = order[k];
       const CJXQ_FloatRect& next = neighbours_[i];
-      const bool is_in_row = is_in_row_ && column_.Holds(next);
+      const bool is_in_row = (is_in_row_ && column_.Holds(next)) || IsLineBelow(last_row_, next);
       if (!is_in_the_way(i) && !(is_in_row && std::ranges::any_of(RowOf(order, k), is_in_the_way))) {
         passed.push_back(i);
         continue;
@@ -250,50 +287,21 @@ class Pushing {
         passed.erase(found);
       }
     }
-    TakeLabelsAlong(order, distances);
+    TakeLabelsAlong(neighbours_, text_count_, order, line_height_, usual_line_height_, distances);
     return distances;
   }
 
   // It stands at the same height on all pages, and stays there as long as it can.
-  bool IsFoot(const CJXQ_FloatRect& rect) const {
-    constexpr float kTallest = 20;
-    return rect.top < foot_ && text_.bottom > foot_ && rect.Height() < kTallest;
-  }
+  bool IsFoot(const CJXQ_FloatRect& rect) const { return IsLineBelow(foot_, rect); }
 
  private:
-  static float GapAboveFoot(float least_gap) {
-    return std::min(least_gap, std::clamp(least_gap / 2, kLeastGapAboveFoot, kUsualGap));
+  bool IsLineBelow(float y, const CJXQ_FloatRect& rect) const {
+    constexpr float kTallest = 20;
+    return rect.top < y && text_.bottom > y && rect.Height() < kTallest;
   }
 
-  void TakeLabelsAlong(std::span<const size_t> order, std::vector<float>& distances) const {
-    constexpr float kNarrow = 0.5f;  // for its height; rules are no boxes to tick
-    std::vector<size_t> upright;     // rules and narrow frames
-    for (size_t i = text_count_; i < neighbours_.size(); ++i)
-      if (neighbours_[i].Width() < kNarrow * neighbours_[i].Height()) upright.push_back(i);
-    const auto are_parted = [&](const CJXQ_FloatRect& label, const CJXQ_FloatRect& text) {
-      return std::ranges::any_of(upright, [&](size_t i) {
-        const CJXQ_FloatRect& rule = neighbours_[i];
-        return rule.left >= label.right && rule.right <= text.left && rule.bottom < label.Center().y &&
-               rule.top > label.Center().y;
-      });
-    };
-    for (const size_t label : order) {
-      const CJXQ_FloatRect& box = neighbours_[label];
-      if (distances[label] > 0 || (label >= text_count_ && box.Width() < kNarrow * box.Height())) continue;
-      const auto is_before = [&](const CJXQ_FloatRect& text) {
-        return IsLabelOf(box, text, line_height_) || IsSmallBulletOf(box, text, usual_line_height_);
-      };
-      const bool may_be_behind =
-          label >= text_count_ && std::ranges::none_of(std::span(neighbours_).first(text_count_), is_before);
-      const auto text = std::ranges::find_if(order, [&](size_t i) {
-        return i < text_count_ && distances[i] > 0 &&
-               (is_before(neighbours_[i]) ||
-                (label >= text_count_ && IsTickBoxOf(box, neighbours_[i], usual_line_height_)) ||
-                (may_be_behind && IsBulletBehind(box, neighbours_[i], usual_line_height_))) &&
-               !are_parted(box, neighbours_[i]);
-      });
-      if (text != order.end()) distances[label] = distances[*text];
-    }
+  static float GapAboveFoot(float least_gap) {
+    return std::min(least_gap, std::clamp(least_gap / 2, kLeastGapAboveFoot, kUsualGap));
   }
 
   // The texts that stand beside this one at the same height.
@@ -316,7 +324,7 @@ class Pushing {
   const size_t text_count_;
   float line_height_;  // of labels, at most
   float usual_line_height_;
-  float foot_;
+  float foot_, last_row_;
   bool is_in_row_ = false;  // then rows stay together
   PageColumn column_;       // within it
 };
@@ -435,13 +443,13 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
   };
   if (floors.keeps_gaps && stays_in_cell) {
     constexpr float kWidestGap = 36, kStep = 3;
-    const Pushing pushing(text, neighbours, text_count, line_height, last_text);
+    const Pushing pushing(text, neighbours, text_count, line_height, floors, last_text);
     for (float gap = kWidestGap; gap > kUsualGap; gap -= kStep) {
       pushed.distances = pushing.Push(growth, below, gap);
       if (std::ranges::all_of(below, has_free_room)) return pushed;
     }
   }
-  const Pushing pushing(text, neighbours, text_count, line_height, floors.foot);
+  const Pushing pushing(text, neighbours, text_count, line_height, floors, floors.foot);
   const auto find_missing = [&](float floor) {
     float missing = 0;
     for (const size_t i : below) {
@@ -547,6 +555,10 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
     pushed.distances[outside.members[k]] = rest.distances[k];
   for (const size_t i : below) pushed.distances[i] = row;
   for (const size_t i : table.paths) pushed.distances[i] = row;
+  // Numbers may stand before the first column.
+  std::vector<size_t> with_labels = std::move(outside.members);
+  with_labels.insert(with_labels.end(), below.begin(), below.end());
+  TakeLabelsAlong(neighbours, text_count, with_labels, line_height, line_height, pushed.distances);
   return pushed;
 }
 

@@ -116,6 +116,13 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        true,
        {},
        1},
+      {"also large ones that stand higher than their line",
+       14,
+       {{50, 250, 650, 662}, {28, 44, 655, 671}},
+       {14, 14},
+       true,
+       {},
+       2},
       {"so do small bullets, which stand lower",
        14,
        {{50, 250, 622, 662}, {30, 35, 652, 657}, {30, 35, 638, 643}},
@@ -207,6 +214,22 @@ TEST(RoomBelow, GapsAboveHeadingsStayWhereThePageHasRoom) {
     EXPECT_EQ(editors::PushDown({50, 250, 672, 700}, 14, neighbours, 3, {}, floors, 14).distances,
               c.distances);
   }
+}
+
+// A full column moves the foot of the page, whose number stands on the other side.
+TEST(RoomBelow, TheLastRowOfThePageMovesAsAWhole) {
+  const std::vector<CJXQ_FloatRect> neighbours = {{50, 250, 90, 664}, {50, 120, 72, 82}, {300, 310, 72, 82}};
+  const editors::Floors floors = {.usual = 36, .lowest = 4, .foot = 60, .last_text = 83};
+  EXPECT_THAT(editors::PushDown({50, 250, 672, 700}, 14, neighbours, 3, {}, floors, 14).distances,
+              testing::Each(testing::Gt(0)));
+}
+
+TEST(RoomBelow, NumbersBeforeATableGoWithItsRows) {
+  const editors::DrawnTable table = {{40, 260, 500, 705}, {40, 260, 660, 705}, {}};
+  const std::vector<CJXQ_FloatRect> neighbours = {
+      {50, 250, 600, 612}, {25, 38, 600, 612}, {25, 38, 672, 684}};
+  EXPECT_THAT(editors::GrowRow({50, 250, 672, 700}, 14, neighbours, 3, table, {}, {36, 4}, 14).distances,
+              testing::ElementsAre(8, 8, 0));
 }
 
 // The page's picture is cut into strips, each of which has a white ground. A text lies on the upper two.
