@@ -421,13 +421,20 @@ CJXQ_FloatRect Neighbour::BoxIn(const CJXQ_Matrix& from_page) const {
 
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                     size_t text_count, std::span<const FixedRule> rules, Floors floors, float line_height) {
+  // An ornament in the corner of the paper stays, and texts may stand half on it.
+  const auto is_ornament = [&](size_t i) {
+    return i >= text_count && RisesFromPaperEdge(neighbours[i], floors) &&
+           std::ranges::any_of(neighbours.first(text_count), [&](const CJXQ_FloatRect& other) {
+             return other.Overlaps(neighbours[i]) && !neighbours[i].ContainsRect(other);
+           });
+  };
   std::vector<size_t> below;
   for (size_t i = 0; i < neighbours.size(); ++i) {
     const CJXQ_FloatRect& next = neighbours[i];
     const bool is_in_other_cell = IsRuleBetween(
         {std::max(text.left, next.left), std::min(text.right, next.right), text.bottom, text.top},
         next.Center().y, rules);
-    if (IsBelow(next, text) && !is_in_other_cell) below.push_back(i);
+    if (IsBelow(next, text) && !is_in_other_cell && !is_ornament(i)) below.push_back(i);
   }
   std::ranges::sort(below, std::greater(), [&](size_t i) { return neighbours[i].top; });
 

@@ -65,7 +65,8 @@ struct Neighbour {
 // The texts on a page, without the one that is being edited.
 struct TextsAround {
   std::vector<Neighbour> texts;
-  std::unordered_set<const CJXQPDF_PageObject*> objects;  // that the texts consist of
+  std::unordered_set<const CJXQPDF_PageObject*> objects;    // that the texts consist of
+  std::unordered_set<const CJXQPDF_PageObject*> in_tables;  // of these, which only move as a whole
 };
 
 // In the axes of the text that grows, from here on.
@@ -115,6 +116,11 @@ struct Surroundings {
   Floors floors;
   float line_height = kAnyHeight;
 };
+
+// Whether something reaches from the end of the paper beyond the foot: a ground or ornament of the page.
+inline bool RisesFromPaperEdge(const CJXQ_FloatRect& rect, const Floors& floors) {
+  return rect.bottom < floors.lowest && rect.top > floors.foot;
+}
 
 // What has to move if the text or table outgrows its first box. `table`, which may be null, surrounds the
 // text.

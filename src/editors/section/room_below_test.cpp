@@ -123,6 +123,13 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        true,
        {},
        2},
+      {"an ornament in the corner of the page stays, and is not in the way",
+       14,
+       {{50, 250, 600, 664}, {50, 250, 400, 590}, {200, 300, 0, 500}},
+       {14, 14, 0},
+       true,
+       {},
+       2},
       {"so do small bullets, which stand lower",
        14,
        {{50, 250, 622, 662}, {30, 35, 652, 657}, {30, 35, 638, 643}},
@@ -266,6 +273,16 @@ TEST(DrawnTable, GroundsOfSeveralRowsAreOneTable) {
     EXPECT_EQ(table->rect, CJXQ_FloatRect(50, 250, count == 1 ? 500 : 460, 520));
     EXPECT_EQ(table->paths.size(), count);
   }
+}
+
+// Two tables of the same width, with a heading between them.
+TEST(DrawnTable, TablesWithUprightRulesEndWhereTheseDo) {
+  std::vector<pdf::PathEdges> paths;
+  for (const float y : {600.0f, 580.0f, 560.0f, 500.0f, 480.0f, 460.0f}) paths.push_back({{50, 250, y, y}});
+  EXPECT_TRUE(editors::FindDrawnTable({100, 530}, paths));
+  for (const float y : {560.0f, 460.0f}) paths.push_back({{50, 50, y, y + 40}, {250, 250, y, y + 40}});
+  EXPECT_FALSE(editors::FindDrawnTable({100, 530}, paths));
+  EXPECT_TRUE(editors::FindDrawnTable({100, 570}, paths));
 }
 
 // Word processors shade a paragraph only between the margins of its cell. Labels, which grow by themselves,

@@ -113,7 +113,7 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
   std::map<const CJXQPDF_PageObjects*, editors::GroundsInRows> grounds;
   for (const editors::PlacedObject& placed : editors::ContentOf(*page_view.PageViewGetPDFPage())) {
     CJXQPDF_PageObject& object = *placed.object;
-    if (IsTransparent(object)) continue;
+    if (IsTransparent(object) || around.in_tables.contains(&object)) continue;
     const auto is_in_row = [&] {
       return object.IsPath() &&
              grounds.try_emplace(placed.list, *placed.list).first->second.Contains(*object.AsPath());
@@ -264,9 +264,17 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
   constexpr float kLarger = 3;
   const CJXQ_FloatRect& text = around.text;
   const float height = std::min(around.line_height, text.Height());
-  std::optional<editors::DrawnTable> table = editors::FindDrawnTable(
-      {text.left + std::min(height, text.Width()) / 2, text.top - height / 2}, around.edges);
-  if (!table) return {};
+  // A ground of the page may begin where the table does, but doesn't grow.
+  constexpr size_t kRectangle = 4;
+  std::vector<pdf::PathEdges> edges = around.edges;
+  for (size_t i = 0; to_grow && i < edges.size(); ++i) {
+    if (edges[i].size() == kRectangle && editors::RisesFromPaperEdge(around.rects[i], around.floors))
+      edges[i].clear();
+  }
+  std::optional<editors::DrawnTable> table =
+      editors::FindDrawnTable({text.left + std::min(height, text.Width()) / 2, text.top - height / 2}, edges);
+  // Boxes to tick that stand below each other look like rows, too.
+  if (!table || text.Center().x > table->rect.right) return {};
   const bool has_more_cells = table->rect.Width() > table->cell.Width() + kLarger ||
                               table->rect.Height() > table->cell.Height() + kLarger;
   // The ground of a single row.
@@ -287,7 +295,7 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
     if (to_grow && text.Height() > table->cell.Height() &&
         std::ranges::none_of(std::span(around.rects).first(around.text_count), begins_row)) {
       const std::optional<editors::DrawnTable> last = editors::FindDrawnTable(
-          {text.left + std::min(height, text.Width()) / 2, text.bottom + height / 2}, around.edges);
+          {text.left + std::min(height, text.Width()) / 2, text.bottom + height / 2}, edges);
       if (last && last->rect == table->rect)
         table->cell.bottom = std::min(table->cell.bottom, last->cell.bottom);
     }
@@ -295,6 +303,12 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
   }
   table->is_box = to_grow && IsNote(around, *table);
   return table->is_box ? std::move(table) : std::nullopt;
+}
+
+std::optional<editors::DrawnTable> Section::FindGrowingTable(const editors::Surroundings& around) const {
+  std::optional<editors::DrawnTable> table = FindTable(around, /*to_grow=*/true);
+  const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
+  return table && !IsFrameOfPage(table->cell, page) ? std::move(table) : std::nullopt;
 }
 
 // Returns whether a line that has become longer than `old_right` has reached something beside the text.
@@ -336,7 +350,7 @@ bool Section::MakeRoomFor(float growth) {
   const std::vector<Neighbour> neighbours = GetNeighbours();
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   const editors::Surroundings around = GetSurroundings(neighbours);
-  const std::optional<editors::DrawnTable> table = FindTable(around, /*to_grow=*/true);
+  const std::optional<editors::DrawnTable> table = FindGrowingTable(around);
   const editors::DrawnTable* const growing = table ? &*table : nullptr;
   const editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
   if (room_below_.Move(neighbours, down, growing, around.text, GetTurnedBox().ToPage(), *pushes_))

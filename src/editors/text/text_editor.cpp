@@ -614,7 +614,12 @@ editors::TextsAround TextEditor::GetTextsAround(CPDFSDK_ViewPage& page, const Ha
   if (!GetManager()) return around;
   for (const HandlePtr& handle : GetManager()->GetRegistry().GetPageHandles(&page)) {
     if (!handle->IsTextHandle() && !handle->IsTableHandle()) continue;
-    for (const CJXQPDF_PageObject* const object : handle->GetObjects()) around.objects.insert(object);
+    const bool is_other_table =
+        handle->IsTableHandle() && handle.get() != edited && !(edited && edited->GetOwner() == handle.get());
+    for (const CJXQPDF_PageObject* const object : handle->GetObjects()) {
+      around.objects.insert(object);
+      if (is_other_table) around.in_tables.insert(object);
+    }
     if (handle.get() == edited || handle->IsRemoved() || handle->GetOwner() ||
         handle->Has(handle_flag::kNewText))
       continue;
