@@ -52,6 +52,7 @@ struct Neighbour {
   std::optional<TurnedBox> slanted = {};
   bool has_ink = true;  // some producers set each blank of a line as a text
   bool is_image = false;
+  bool is_annotation = false;
   CJXQPDF_PathObject* path = nullptr;  // that it is
   FormsAround forms = {};              // that hold the path
   const void* follows = nullptr;       // the key of the text that it belongs to
@@ -140,6 +141,11 @@ class RoomBelow {
   bool Move(std::span<const Neighbour> neighbours, const PushedDown& down, const DrawnTable* table,
             const CJXQ_FloatRect& text, const CJXQ_Matrix& to_page, Pushes& pushes);
   void Repeat(std::span<const Neighbour> neighbours, const Pushes& pushes, bool back);
+  // By how much it is lower now.
+  float DistanceOf(const Neighbour& neighbour) const {
+    const auto moved = distances_.find(neighbour.key);
+    return moved == distances_.end() ? 0 : moved->second;
+  }
 
   float growth = 0;  // beyond the first box
 

@@ -154,6 +154,7 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
                                 TellAnnotationMoved(page_view, *annot);
                               },
                           .has_ink = box.Width() > 0 || box.Height() > 0,
+                          .is_annotation = true,
                           .follows = text});
   }
   std::ranges::stable_partition(neighbours, [](const Neighbour& neighbour) { return !neighbour.follows; });

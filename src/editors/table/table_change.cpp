@@ -86,7 +86,7 @@ bool TableChange::Done() {
   table_->drawing.Show(*table_);
   table_->drawing.Update(*table_);
   const float growth_before = table_->room_below.growth;
-  editors::Pushes pushes = editor_.MakeRoomBelow(*table_, old_rect_);
+  editors::Pushes pushes = editor_.MakeRoomBelow(*table_, old_rect_, *before_.grid);
   has_pushed_ = !pushes.empty();
   editor_.MarkDirty(table_->page, editors::Kind::Path);
   if (undoable_ == Undoable::Yes) {

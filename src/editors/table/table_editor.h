@@ -123,7 +123,8 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   // ---- What follows a table; room_below_table.cpp ----
   std::vector<editors::Neighbour> GetNeighbours(const Table& table) const;
   // Moves down what a table would cover that has grown since it had `old_rect`, and back once it shrinks.
-  editors::Pushes MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_rect);
+  editors::Pushes MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_rect,
+                                const TableBorderGrid& old_grid);
 
   // ---- The text in a cell; cells/cell_text.cpp ----
   // Makes a change of the text in a cell as one undo step. The row grows if necessary, and with `may_widen`

@@ -813,6 +813,27 @@ TEST_P(GrowingText, TakesLinksAndNotesAlong) {
   EXPECT_THAT(bottoms(), testing::Pointwise(testing::FloatNear(0.01f), {452.f, 438.f, 440.f, 497.f, 438.f}));
 }
 
+TEST_P(GrowingText, LeavesTheFieldsOfATableInTheirRows) {
+  Open(
+      "50 520 m 250 520 l S 50 500 m 250 500 l S 50 480 m 250 480 l S 50 460 m 250 460 l S "
+      "50 460 m 50 520 l S 150 460 m 150 520 l S 250 460 m 250 520 l S BT /F 10 Tf 54 507 Td (Ab) Tj "
+      "100 0 Td (Cd) Tj -100 -20 Td (Ef) Tj 100 0 Td (Gh) Tj -100 -20 Td (Ij) Tj ET",
+      "/Annots[<</Subtype/Widget/FT/Tx/T(a)/Rect[160 463 240 477]>>"
+      "<</Subtype/Widget/FT/Tx/T(b)/Rect[190 503 240 517]>>]");
+  const auto bottom_of = [&](size_t field) {
+    return (**document).GetPage(0)->GetArrayFor("Annots")->GetDictAt(field)->GetRectFor("Rect").bottom;
+  };
+  host->Click(0, {60, 490});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" which is a long story of Quebec");
+  const float moved = 467 - HeightOf(u'I');
+  EXPECT_GT(moved, 9);
+  EXPECT_NEAR(bottom_of(0), 463 - moved, 0.1);
+  EXPECT_EQ(bottom_of(1), 503);
+  while (host->Undo()) continue;
+  EXPECT_NEAR(bottom_of(0), 463, 0.01);
+}
+
 TEST_P(GrowingText, WordsTakeTheirLinksAndMarksAlong) {
   // On "hills", on "far away / the zebus" in two lines, and a note on "graze".
   Open("BT /F 10 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze in the sun.) Tj ET",
