@@ -9,6 +9,7 @@
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/cache/document_resource_cache.h"
+#include "pdf/writing/text_shaper.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_rendering.h"
@@ -269,6 +270,53 @@ TEST(SectionEdit, WordsTypedBehindTheNumberOfANoteAreOfTheText) {
   EXPECT_EQ(words[6].character, u'x');
   EXPECT_LT(words[5].font_size, 10);
   EXPECT_EQ(words[6].font_size, 10);
+}
+
+// Returns a font as other programs embed it, with no more than the letters of a text.
+int AddSubset(TypedSection& typed, const char16_t* name, std::u16string_view text) {
+  CPWL_FontMap& fonts = typed.sdk().FormFillGetOrCreateFontMap();
+  pdf::AddedFonts& added = pdf::AddedFonts::Of(typed.document());
+  const pdf::FontPtr whole = added.Get({.name = name});
+  typed.section.SetWordFormat({.mask = bits::kFont, .font_index = fonts.GetOrAddFont(whole)});
+  typed.section.InsertText(text);
+  added.Refresh();
+  CJXQPDF_Dictionary& subset = *whole->GetFontDict();
+  subset.SetNameFor("BaseFont", "ABCDEF+F1");
+  subset.GetArrayFor("DescendantFonts")->GetDictAt(0)->SetNameFor("BaseFont", "ABCDEF+F1");
+  typed.section.SelectAll();
+  typed.section.DeleteSelection();
+  return fonts.GetOrAddFont(CreatePdfFont(&typed.document(), &subset));
+}
+
+TEST(SectionEdit, TypedArabicLettersAreThoseOfTheEmbeddedFont) {
+  const struct {
+    const char* what;
+    std::u16string_view typed;
+    bool has_own_font;
+  } cases[] = {{"a word of the text", u"\u0628\u064A\u062A", true},
+               {"another of its letters", u"\u0628\u064A\u064A\u062A", true},
+               {"a ligature", u"\u0628\u0644\u0627", true},
+               {"no such letter at the end", u"\u0628\u064A", false},
+               {"no such letter", u"\u0628\u064A\u0633", false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TypedSection typed;
+    const int subset = AddSubset(typed, u"DejaVu Sans", u"\u0628\u064A\u062A \u0628\u0644\u0627");
+    typed.section.SetWordFormat({.mask = bits::kFont, .font_index = subset});
+    for (const char16_t unit : c.typed) typed.section.InsertText({&unit, 1});
+    EXPECT_EQ(typed.Text(), c.typed);
+    const std::vector<CJXQPVT_Word> words =
+        typed.section.GetWords(/*selected_only=*/false, /*in_page_order=*/false);
+    ASSERT_EQ(words.size(), c.typed.size());
+    CJXQ_Font whole;
+    whole.LoadSubstitute({.name = u"DejaVu Sans"});
+    size_t position = 0;
+    for (const CJXQ_ShapedCluster& cluster : CJXQ_FontShaper(whole).ShapeText(c.typed)) {
+      EXPECT_EQ(words[position].font_index == subset, c.has_own_font) << position;
+      EXPECT_EQ(words[position].props.char_code, cluster.glyph) << position;
+      position += cluster.characters.size();
+    }
+  }
 }
 
 TEST(SectionEdit, CompositionLeavesNoTrace) {

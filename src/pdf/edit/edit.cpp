@@ -1,5 +1,7 @@
 #include "pdf/edit/edit.h"
 
+#include "pdf/writing/joined_letters.h"
+
 CJXQ_Edit::CJXQ_Edit() = default;
 CJXQ_Edit::~CJXQ_Edit() = default;
 

@@ -36,6 +36,8 @@ class CJXQ_FontShaper;
 
 namespace pdf {
 
+class JoinedLetters;
+
 struct TextMatch {
   CJXQPVT_WordPlace begin, end;       // the first and the last word
   std::vector<CJXQ_FloatRect> rects;  // one for each line
@@ -438,8 +440,12 @@ class CJXQ_Edit {
   bool Shape(Range range);
   void ShapeRun(const Range& run, int font_index, bool is_arabic);
   CJXQ_FontShaper& ShaperFor(const pdf::FontPtr& font);
+  struct ArabicWord;
   Place FindWordToJoin(Place place) const;
+  Place FindEndToJoin(Place place) const;
   bool JoinsLetters(int font_index, std::u16string_view word);
+  bool TakeEmbeddedGlyphs(const ArabicWord& word);
+  int FindJoiningFont(const ArabicWord& word);
   void TakeJoiningFont(const Range& range);
 
   // ---- Properties ----
@@ -574,7 +580,8 @@ class CJXQ_Edit {
   bool is_reporting_ = false;
 
   pdf::FontPtr shaped_font_;
-  std::unique_ptr<CJXQ_FontShaper> shaper_;  // of that font
+  std::unique_ptr<CJXQ_FontShaper> shaper_;                                     // of that font
+  std::map<pdf::FontPtr, std::unique_ptr<pdf::JoinedLetters>> joined_letters_;  // of embedded fonts
 
   bool auto_fit_ = false;
   float largest_fit_ = 12;

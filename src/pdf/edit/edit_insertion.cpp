@@ -38,10 +38,11 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Inse
   text_.UpdateWordPlace(range.end);
   const pdf::CaretState before = GetCaretState();
   pdf::TypesetState before_change = text_.GetTypesetState();
-  // The letters before may take another font, to join the new ones.
-  const Place word = insert ? FindWordToJoin(range.begin) : range.begin;
+  // The letters around take other glyphs, and maybe another font, to join the new ones.
+  const Range word{FindWordToJoin(range.begin), FindEndToJoin(range.end)};
+  const bool joins_word = word != range;
   pdf::TextSlice removed, removed_with_word;
-  if (word != range.begin) removed_with_word = text_.CopyText({word, range.end});
+  if (joins_word) removed_with_word = text_.CopyText(word);
   removed_look_.reset();
   if (!range.IsEmpty()) {
     const std::optional<CJXQPVT_Word> first =
@@ -56,13 +57,14 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Inse
   MoveCaretTo(end);
   Collapse();
   RelayoutAll();
-  if (insert) TakeJoiningFont({word, end});
+  const Range new_word{word.begin, FindEndToJoin(end)};
+  TakeJoiningFont(new_word);
   if (Shape({range.begin, end})) RelayoutAll();
   if (undo && undo_enabled_ && !text_.GetPasswordChar()) {
     pdf::TextSlice inserted;
-    if (end != word) inserted = text_.CopyText({word, end});
-    if (word != range.begin) removed = std::move(removed_with_word);
-    AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, std::move(before_change), word,
+    if (!new_word.IsEmpty()) inserted = text_.CopyText(new_word);
+    if (joins_word) removed = std::move(removed_with_word);
+    AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, std::move(before_change), word.begin,
                                                       std::move(removed), std::move(inserted), before,
                                                       GetCaretState()));
   }

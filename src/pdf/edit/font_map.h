@@ -60,6 +60,8 @@ class IJXQ_Edit_FontMap {
   virtual int GetFallbackFontIndex(char32_t /*character*/) { return -1; }
   // Returns another font of the same family that has the character.
   virtual int GetAlternateFontIndex(char32_t /*character*/, int /*index*/) { return -1; }
+  // Returns an installed font that has the character and looks like the one at `index`.
+  virtual int GetLookalikeFontIndex(char32_t /*character*/, int /*index*/) { return -1; }
 
   // Finds a font by its family name. kDefault matches every charset.
   virtual int FontIndexForName(std::u16string_view /*name*/, pdf::FontCharset /*charset*/) { return -1; }

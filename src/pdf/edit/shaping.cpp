@@ -8,6 +8,7 @@
 #include "pdf/edit/edit.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/thai_forms.h"
+#include "pdf/writing/joined_letters.h"
 #include "pdf/writing/text_shaper.h"
 #include "services/engine_context.h"
 
@@ -107,6 +108,17 @@ CJXQPVT_WordPlace CJXQ_Edit::FindWordToJoin(Place place) const {
   return place;
 }
 
+// Returns where the Arabic letters behind a place end.
+CJXQPVT_WordPlace CJXQ_Edit::FindEndToJoin(Place place) const {
+  if (!IsRichText() || !GetFontMap()) return place;
+  while (true) {
+    const Place next = text_.AdjustLineHeader(text_.GetNextWordPlace(place), /*prefer_previous=*/false);
+    if (next == place || next.section != place.section) return place;
+    if (ScriptOf(text_.GetCharacter(next)) != ShapedScript::Arabic) return place;
+    place = next;
+  }
+}
+
 // Embedded fonts have often lost the tables that tell how letters join.
 bool CJXQ_Edit::JoinsLetters(int font_index, std::u16string_view word) {
   constexpr std::u16string_view kJoinNothingBehind =
@@ -127,19 +139,77 @@ bool CJXQ_Edit::JoinsLetters(int font_index, std::u16string_view word) {
   return is_joined || !has_joint;
 }
 
+struct CJXQ_Edit::ArabicWord {
+  std::vector<Place> places;
+  std::u16string text;
+  std::vector<uint32_t> codes;
+  int font_index = -1;       // that was asked for
+  int shown_by = -1;         // the font that stands in for it, or itself
+  float font_size = 0;       // of its largest letter
+  bool has_one_font = true;  // that was asked for
+  bool has_one_look = true;
+  bool is_new = false;  // a letter of it at least
+
+  void Append(const Place& place, const CJXQPVT_Word& letter) {
+    const int requested = letter.props.requested_font_index;
+    const int font = requested >= 0 ? requested : letter.font_index;
+    if (places.empty()) font_index = font, shown_by = letter.font_index;
+    places.push_back(place);
+    text += letter.character;
+    codes.push_back(letter.font_index == font ? letter.props.char_code : pdf::kNoCharCode);
+    font_size = std::max(font_size, letter.font_size);
+    has_one_font = has_one_font && font == font_index;
+    has_one_look = has_one_look && letter.font_index == shown_by;
+    is_new = is_new || letter.props.page_glyph == 0;
+  }
+};
+
+// Returns false if the font is not embedded in the page, or lacks a letter that is joined so.
+bool CJXQ_Edit::TakeEmbeddedGlyphs(const ArabicWord& word) {
+  const pdf::FontPtr font = GetFontMap()->GetFontByIndex(word.font_index);
+  if (!word.has_one_font || !font || font->UsesGlyphIdCodes()) return false;
+  std::unique_ptr<pdf::JoinedLetters>& letters = joined_letters_[font];
+  if (!letters) letters = std::make_unique<pdf::JoinedLetters>(*font);
+  auto it = text_.GetIterator();
+  size_t position = 0;
+  for (const pdf::JoinedGlyph& glyph : letters->ShapeWord(word.text, word.codes)) {
+    for (int i = 0; i < glyph.letters; ++i, ++position) {
+      it.SetAt(word.places[position]);
+      std::optional<CJXQPVT_Word> letter = it.GetWord();
+      const bool draws_none = i > 0;  // the first one's glyph draws it too
+      if (!letter || (word.codes[position] == glyph.code &&
+                      letter->props.HasStyle(pdf::word_style::kNoOwnGlyph) == draws_none))
+        continue;
+      letter->font_index = letter->props.font_index = word.font_index;
+      letter->props.requested_font_index = -1;
+      letter->props.char_code = glyph.code;
+      letter->props.page_glyph = 0;
+      letter->props.style_flags &= ~pdf::word_style::kNoOwnGlyph;
+      if (draws_none) letter->props.style_flags |= pdf::word_style::kNoOwnGlyph;
+      letter->continues_cluster = draws_none;
+      letter->glyph_offset_x = letter->glyph_offset_y = 0;
+      letter->shaped = false;
+      it.SetWord(*letter);
+    }
+  }
+  return position > 0;
+}
+
+// Returns -1 if there is none.
+int CJXQ_Edit::FindJoiningFont(const ArabicWord& word) {
+  IJXQ_Edit_FontMap& fonts = *GetFontMap();
+  const int alike = fonts.GetLookalikeFontIndex(word.text[0], word.font_index);
+  if (alike >= 0 && JoinsLetters(alike, word.text)) return alike;
+  const int usual = fonts.GetScriptFontIndex({}, pdf::FontCharset::kArabic);
+  return usual >= 0 && JoinsLetters(usual, word.text) ? usual : -1;
+}
+
 void CJXQ_Edit::TakeJoiningFont(const Range& range) {
   const CJXQ_EngineContext* const context = GetThreadEngineContext();
   const bool is_off = context && context->HasFeature(pdf::kEditWithoutShaping);
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
   if (!fonts || !IsRichText() || is_off || text_.GetPasswordChar()) return;
 
-  struct ArabicWord {
-    std::vector<Place> places;
-    std::u16string text;
-    int font_index = -1;
-    float font_size = 0;  // of its largest letter
-    bool has_one_font = true;
-  };
   std::vector<ArabicWord> words;
   bool goes_on = false;
   auto it = text_.GetIterator();
@@ -151,22 +221,20 @@ void CJXQ_Edit::TakeJoiningFont(const Range& range) {
       goes_on = false;
       continue;
     }
-    if (!std::exchange(goes_on, true)) words.emplace_back().font_index = letter->font_index;
-    ArabicWord& word = words.back();
-    word.places.push_back(it.GetAt());
-    word.text += letter->character;
-    word.font_size = std::max(word.font_size, letter->font_size);
-    word.has_one_font = word.has_one_font && letter->font_index == word.font_index;
+    if (!std::exchange(goes_on, true)) words.emplace_back();
+    words.back().Append(it.GetAt(), *letter);
   }
   for (const ArabicWord& word : words) {
-    if (word.has_one_font && JoinsLetters(word.font_index, word.text)) continue;
-    const int font = fonts->GetScriptFontIndex({}, pdf::FontCharset::kArabic);
-    if (font < 0 || !JoinsLetters(font, word.text)) continue;
-    for (size_t i = 0; i < word.places.size(); ++i) {
-      it.SetAt(word.places[i]);
+    if (TakeEmbeddedGlyphs(word) || !word.is_new) continue;
+    if (word.has_one_look && JoinsLetters(word.shown_by, word.text)) continue;
+    const int font = FindJoiningFont(word);
+    if (font < 0) continue;
+    for (const Place& place : word.places) {
+      it.SetAt(place);
       std::optional<CJXQPVT_Word> letter = it.GetWord();
       if (!letter) continue;
       letter->font_index = letter->props.font_index = font;
+      if (word.has_one_font) letter->props.requested_font_index = word.font_index;
       letter->font_size = letter->props.font_size = word.font_size;
       letter->props.char_code = fonts->GetCharCodeInFont(font, letter->character);
       letter->props.page_glyph = 0;

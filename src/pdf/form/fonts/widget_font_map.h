@@ -85,7 +85,7 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
 
   // An installed font that has the character and looks like the one at `index`; -1 if there is none. If it
   // can be embedded so, its letters are as large as those of the other at the same font size.
-  int GetLookalikeFontIndex(char32_t character, int index);
+  int GetLookalikeFontIndex(char32_t character, int index) override;
 
   // The Type 3 font at `index` with a letter more, drawn like that of a lookalike; -1 if that can't be had.
   int GetExtendedFontIndex(char32_t character, int index);
