@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "base/text/unicode_classes.h"
 #include "editors/section/annotations_on_text.h"
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/section_undo.h"
@@ -241,6 +242,14 @@ bool Section::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
   return offset.has_value();
 }
 
+void Section::TypeAt(const Place& caret) {
+  const std::optional<CJXQPVT_WordProps> deleted = GetDeletedLook(caret);
+  if (!deleted) return TypeAsBefore(editors::ModelForTyping(edit_, caret));
+  const float offset = word_props_.baseline_offset;
+  word_props_ = *deleted;
+  word_props_.baseline_offset = offset;
+}
+
 void Section::TypeAsBefore(const Place& place) {
   const std::optional<CJXQPVT_WordProps> props = editors::PropsBefore(edit_, place);
   if (!props) return;
@@ -272,14 +281,48 @@ void Section::OnMouseMove(CJXQ_PointF point, pdf::EventFlags /*keys*/, bool is_d
 
 bool Section::OnDeleteKey() {
   EndComposition(/*clear_composing=*/true);
-  edit_.IsSelected() ? edit_.Clear() : edit_.Delete();
+  const Place next = edit_.WordIndexToWordPlace(edit_.GetCaretIndex() + 1);
+  edit_.IsSelected() ? DeleteWithLook(word_props_, &CJXQ_Edit::Clear)
+                     : DeleteLetter(next, &CJXQ_Edit::Delete);
   return true;
 }
 
 bool Section::OnBackDeleteKey() {
   EndComposition(/*clear_composing=*/true);
-  edit_.IsSelected() ? edit_.Clear() : edit_.Backspace();
+  edit_.IsSelected() ? DeleteWithLook(word_props_, &CJXQ_Edit::Clear)
+                     : DeleteLetter(edit_.GetCaretWordPlace(), &CJXQ_Edit::Backspace);
   return true;
+}
+
+// Signs and raised numbers don't tell how words look.
+bool Section::DeleteLetter(const Place& place, bool (CJXQ_Edit::*remove)()) {
+  using enum base::MajorClass;
+  const std::optional<CJXQPVT_Word> letter = edit_.GetWordAt(place);
+  const base::MajorClass kind = letter ? base::MajorClassOf(letter->code_point) : Other;
+  const bool tells =
+      (kind == Letter || kind == Number) && letter->props.script_kind == pdf::ScriptKind::Normal;
+  const Place caret = edit_.GetCaretWordPlace();
+  std::optional<CJXQPVT_WordProps> look = GetDeletedLook(caret);
+  if (tells && (!look || place == caret)) {
+    look = editors::PropsBefore(edit_, place);
+    if (look && place.word == 0) look->extra_advance = 0;  // one letter alone doesn't tell their spacing
+  }
+  return DeleteWithLook(look, remove);
+}
+
+bool Section::DeleteWithLook(const std::optional<CJXQPVT_WordProps>& look, bool (CJXQ_Edit::*remove)()) {
+  if (!(edit_.*remove)()) return false;
+  deleted_look_.reset();
+  if (!look || edit_.GetTotalWords() <= 0) return true;
+  deleted_look_ = {edit_.GetCaretIndex(), edit_.GetTotalWords(), *look};
+  TypeAt(edit_.GetCaretWordPlace());
+  return true;
+}
+
+std::optional<CJXQPVT_WordProps> Section::GetDeletedLook(const Place& place) const {
+  const bool is_here = deleted_look_ && deleted_look_->index == edit_.WordPlaceToWordIndex(place) &&
+                       deleted_look_->words_left == edit_.GetTotalWords();
+  return is_here ? std::optional(deleted_look_->props) : std::nullopt;
 }
 
 bool Section::OnArrowKey(int key, pdf::EventFlags keys) {
@@ -379,7 +422,7 @@ void Section::OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot, const
       foot = {rect_.left, rect_.bottom + 1};
     }
   } else if (!composing_) {
-    TypeAsBefore(editors::ModelForTyping(edit_, place));
+    TypeAt(place);
   }
   if (const auto offset = edit_.GetBaselineOffset(editors::ModelForTyping(edit_, place)))
     word_props_.baseline_offset = *offset;

@@ -338,6 +338,12 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
  private:
   void ReportCaret();
   void TypeAsBefore(const Place& place);  // the next text will look like that before the place
+  // The next text will look like what was deleted there, as people delete words key by key to type others;
+  // else like that before the caret.
+  void TypeAt(const Place& caret);
+  bool DeleteLetter(const Place& place, bool (CJXQ_Edit::*remove)());
+  bool DeleteWithLook(const std::optional<CJXQPVT_WordProps>& look, bool (CJXQ_Edit::*remove)());
+  std::optional<CJXQPVT_WordProps> GetDeletedLook(const Place& place) const;
   void CountBetween(editors::EditCount kind, const Place& a, const Place& b, int least = 0);
   void NoteRemoval();
 
@@ -377,6 +383,11 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   CJXQ_Edit edit_;
   editors::CaretState caret_;
   CJXQPVT_WordProps word_props_;
+  struct DeletedLook {
+    int index, words_left;  // of the text, for as long as nothing else has changed there
+    CJXQPVT_WordProps props;
+  };
+  std::optional<DeletedLook> deleted_look_;
   CJXQ_FloatRect rect_, saved_rect_;
   float angle_ = 0;
   uint32_t flags_ = 0;

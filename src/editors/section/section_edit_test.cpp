@@ -272,6 +272,36 @@ TEST(SectionEdit, WordsTypedBehindTheNumberOfANoteAreOfTheText) {
   EXPECT_EQ(words[6].font_size, 10);
 }
 
+TEST(SectionEdit, TextTypedForDeletedWordsLooksLikeThem) {
+  using Section = CJXQPDF_PageSectionEdit;
+  const struct {
+    const char* what;
+    int caret;
+    bool (Section::*key)();
+    int times;
+    float size;
+    bool comes_back = false;
+  } cases[] = {{"forwards", 4, &Section::OnDeleteKey, 3, 20},
+               {"backwards", 7, &Section::OnBackDeleteKey, 3, 20},
+               {"with the blank behind it", 4, &Section::OnDeleteKey, 4, 20},
+               {"only the blank before it", 3, &Section::OnDeleteKey, 1, 10},
+               {"undone", 4, &Section::OnDeleteKey, 1, 10, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TypedSection typed;
+    typed.section.InsertText(u"for $20 each");
+    typed.Apply(4, 7, {.mask = bits::kFontSize, .font_size = 20});
+    typed.section.GetEdit().SetCaretByIndex(c.caret);
+    for (int i = 0; i < c.times; ++i) (typed.section.*c.key)();
+    if (c.comes_back) typed.section.GetEdit().Undo();
+    const int place = typed.section.GetEdit().GetCaretIndex();
+    for (const char16_t unit : std::u16string_view(u"$9")) typed.section.InsertText({&unit, 1});
+    const Section::Words words = typed.section.GetWords(/*selected_only=*/false);
+    EXPECT_EQ(words[place].font_size, c.size);
+    EXPECT_EQ(words[place + 1].font_size, c.size);
+  }
+}
+
 // Returns a font as other programs embed it, with no more than the letters of a text.
 int AddSubset(TypedSection& typed, const char16_t* name, std::u16string_view text) {
   CPWL_FontMap& fonts = typed.sdk().FormFillGetOrCreateFontMap();
