@@ -349,6 +349,21 @@ TEST(SectionEdit, TypedArabicLettersAreThoseOfTheEmbeddedFont) {
   }
 }
 
+TEST(SectionEdit, LettersOfAnotherScriptAreLikeThoseBesideThem) {
+  TypedSection typed;
+  const int latin = typed.section.GetWordProps().font_index;
+  const int subset = AddSubset(typed, u"DejaVu Serif", u"\u10D0\u10D1");  // Georgian
+  typed.section.SetWordFormat({.mask = bits::kFont, .font_index = subset});
+  typed.section.InsertText(u"\u10D0");
+  typed.section.SetWordFormat({.mask = bits::kFont, .font_index = latin});
+  typed.section.InsertText(u"1");
+  typed.section.InsertText(u"\u10D1");
+  const CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
+  ASSERT_EQ(words.size(), 3u);
+  EXPECT_NE(words[1].font_index, subset);
+  EXPECT_EQ(words[2].font_index, subset);
+}
+
 TEST(SectionEdit, CompositionLeavesNoTrace) {
   TypedSection typed;
   typed.section.InsertText(u"ab");

@@ -113,6 +113,7 @@ Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJX
     chosen.requested_font_index = props.requested_font_index;
     if (character == ' ') chosen.char_space = blank_space;
     if (editors::LeaveGapForBlank(*fonts_, character, chosen)) return true;
+    editors::TakeFontOfScript(*fonts_, edit_, at, character, chosen);
     if (!editors::ChooseFont(*fonts_, character, chosen)) return false;
     props.font_index = chosen.font_index;
     props.font_size = chosen.font_size;

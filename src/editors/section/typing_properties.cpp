@@ -135,17 +135,39 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
   return props;
 }
 
-std::optional<float> SpaceOfBlanks(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
+// Returns the nearest such word before a place in its paragraph, else the nearest behind it.
+static std::optional<CJXQPVT_Word> FindNearby(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place,
+                                              const auto& is_wanted) {
   constexpr int kMostWords = 40;
   for (const int step : {-1, 1}) {
     const int first = step < 0 ? place.word : place.word + 1;
     for (int i = first; std::abs(i - first) < kMostWords && i >= 0; i += step) {
       const std::optional<CJXQPVT_Word> word = edit.GetWordAt({place.section, place.line, i});
       if (!word) break;
-      if (word->character == u' ') return word->props.char_space;
+      if (is_wanted(*word)) return word;
     }
   }
   return std::nullopt;
+}
+
+std::optional<float> SpaceOfBlanks(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
+  const auto blank = FindNearby(edit, place, [](const CJXQPVT_Word& word) { return word.character == u' '; });
+  return blank ? std::optional(blank->props.char_space) : std::nullopt;
+}
+
+void TakeFontOfScript(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJXQPVT_WordPlace& place,
+                      char32_t character, CJXQPVT_WordProps& props) {
+  const auto is_foreign = [](char32_t letter) {
+    using enum base::Script;
+    constexpr base::Script kShared[] = {Common, Inherited, Latin, Greek, Cyrillic};
+    return base::MajorClassOf(letter) == base::MajorClass::Letter &&
+           std::ranges::find(kShared, GetUnicodeScript(letter)) == std::end(kShared);
+  };
+  if (!is_foreign(character) || fonts.CoversChar(props.font_index, character)) return;
+  const auto alike = FindNearby(edit, place, [&](const CJXQPVT_Word& word) {
+    return is_foreign(word.code_point) && fonts.CoversChar(word.font_index, character);
+  });
+  if (alike) TakeFont(fonts, alike->font_index, props);
 }
 
 CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {

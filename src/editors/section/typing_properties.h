@@ -45,6 +45,11 @@ bool IsForForeignWords(CPWL_FontMap& fonts, int font);
 // size says.
 void TakeFont(CPWL_FontMap& fonts, int font, CJXQPVT_WordProps& props);
 
+// Beside Latin words and numbers, other scripts mostly have a font of their own. If the present one lacks the
+// letter, takes the one that shows its script near the place; else changes nothing.
+void TakeFontOfScript(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJXQPVT_WordPlace& place,
+                      char32_t character, CJXQPVT_WordProps& props);
+
 // Fonts that have no blank get one of this share of the font size.
 inline constexpr float kUsualBlank = 0.25f;
 

@@ -134,6 +134,8 @@ TEST(FontMap, ALetterIsTakenFromAFontOfTheSameNameAndWeight) {
                {"Times-Roman", false},
                {"Zebu10", true, "Zebu17"},            // as drawn for smaller text
                {"Zebu10", false, "Zebu17", 0x40020},  // bold
+               {"Zebu", true, "Zebu"},
+               {"Zebu", false, "Zebu", 0x40020},
                {"F2", false, "F1"},
                {"TT2124O00", false, "TT2121O00"}};
   for (const auto& c : cases) {

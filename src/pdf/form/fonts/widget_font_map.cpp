@@ -474,7 +474,7 @@ std::vector<FontPtr> CPWL_FontMap::GetFontsOfFace(const CJXQPDF_Font& font, bool
            !HaveLettersOfOneSize(font.GetFace(), other->GetFace()) ||
            other->GetFace().IsBold() != font.GetFace().IsBold() ||
            other->GetFace().IsItalic() != font.GetFace().IsItalic() ||
-           (all_sizes && pdf::IsBoldDesign(*other) != pdf::IsBoldDesign(font));
+           pdf::IsBoldDesign(*other) != pdf::IsBoldDesign(font);  // subsets often don't say so
   });
   return fonts;
 }
@@ -493,8 +493,11 @@ int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
     }
   }
   const int candidate = FontIndexForCharName(name, character);
-  const bool is_same_family = candidate >= 0 && entries_[candidate].font->GetDisplayFontName() == name;
-  return is_same_family && CoversChar(candidate, character) ? candidate : -1;
+  if (candidate < 0 || !CoversChar(candidate, character)) return -1;
+  const CJXQPDF_Font& found = *entries_[candidate].font;
+  const bool is_alike =
+      found.GetDisplayFontName() == name && pdf::IsBoldDesign(found) == pdf::IsBoldDesign(*present);
+  return is_alike ? candidate : -1;
 }
 
 pdf::SubstituteRequest CPWL_FontMap::DescribeLookalike(const CJXQPDF_Font& font, char32_t character) {
