@@ -302,6 +302,18 @@ TEST(SectionEdit, TextTypedForDeletedWordsLooksLikeThem) {
   }
 }
 
+TEST(SectionEdit, WordsTypedBeforeAnAccentedLetterLeaveItsAccentThere) {
+  TypedSection typed;
+  typed.section.InsertText(u"a \u00B4uv");
+  CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
+  words[2].props.extra_advance = -words[2].width;  // the next letter stands below it
+  typed.section.SelectAll();
+  typed.section.InsertWords(words);
+  typed.section.GetEdit().SetCaretByIndex(3);
+  typed.section.InsertText(u"b ");
+  EXPECT_EQ(typed.Text(), u"a b \u00B4uv");
+}
+
 // Returns a font as other programs embed it, with no more than the letters of a text.
 int AddSubset(TypedSection& typed, const char16_t* name, std::u16string_view text) {
   CPWL_FontMap& fonts = typed.sdk().FormFillGetOrCreateFontMap();

@@ -75,7 +75,18 @@ CJXQPVT_WordPlace ModelAfterClick(CJXQ_Edit& edit, const CJXQPVT_WordPlace& care
   return model == caret ? ModelAtLineHead(edit, caret) : model;
 }
 
+// Some programs draw an accent first, and then its letter below it.
+static bool IsBelowAccent(const CJXQPVT_Word& letter, const CJXQPVT_Word& accent) {
+  constexpr float kSamePlace = 0.2f;  // in font sizes
+  const base::CharClass kind = GetCharClass(accent.character);
+  const bool is_accent = kind == base::CharClass::ModifierSymbol || kind == base::CharClass::ModifierLetter;
+  return is_accent && letter.x < accent.x + kSamePlace * accent.font_size;
+}
+
 CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
+  const std::optional<CJXQPVT_Word> left = edit.GetWordAt(caret),
+                                    right = edit.GetWordAt({caret.section, caret.line, caret.word + 1});
+  if (left && right && IsBelowAccent(*right, *left)) return {caret.section, caret.line, caret.word - 1};
   const CJXQPVT_WordPlace first = ModelBesideDropCap(edit, caret),
                           before{first.section, first.line, first.word - 1};
   if (first == caret) return caret;

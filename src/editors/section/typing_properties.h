@@ -21,7 +21,7 @@ CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
 CJXQPVT_WordPlace ModelAfterClick(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
 
 // Returns where typed text goes: at the caret, but behind a drop cap instead of before it, which would push
-// the letter into the lines that stand beside it.
+// the letter into the lines that stand beside it, and not between an accent and its letter.
 CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
 
 // Typing goes on in the style of the text before the caret. Words of a page also carry what keeps them in
