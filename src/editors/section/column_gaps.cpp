@@ -21,6 +21,10 @@ constexpr float kSameColumn = 0.5f;
 // Some fonts name their blank a tab. The edit engine takes either for a blank.
 bool IsBlank(const CJXQPVT_Word& word) { return word.character == u' ' || word.character == u'\t'; }
 
+bool IsPartOfNumber(const CJXQPVT_Word& word) {
+  return IsBlank(word) || base::MajorClassOf(word.code_point) != base::MajorClass::Letter;
+}
+
 // All of a line, from left to right.
 std::vector<WideGap> FindGaps(Words& line, float width) {
   const auto are_letters = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
@@ -29,8 +33,13 @@ std::vector<WideGap> FindGaps(Words& line, float width) {
   };
   if (RunsToTheLeft(line)) return {};
   std::vector<WideGap> gaps;
-  // The bullets and numbers of lists are no text.
-  const auto text = std::adjacent_find(line.begin(), line.end(), are_letters);
+  // The bullets and numbers of lists are no text. Those of an axis or a row of a table have none behind them,
+  // and may stand closer than texts.
+  auto text = std::adjacent_find(line.begin(), line.end(), are_letters);
+  if (text == line.end() && std::ranges::all_of(line, IsPartOfNumber)) {
+    text = line.begin();
+    width = std::min(width, kNarrow);
+  }
   for (auto blank = std::find_if(text, line.end(), IsBlank); blank != line.end();) {
     const auto next = std::find_if_not(blank, line.end(), IsBlank);
     if (next == line.end()) break;
@@ -84,6 +93,33 @@ float EndOf(const Words& line) {
   float end = 0;
   for (const CJXQPVT_Word& word : line) end = std::max(end, IsBlank(word) ? 0 : word.x + word.width);
   return end;
+}
+
+// Whether the lines are a justified paragraph. In a narrow column, its blanks may be as wide as gaps, but
+// those of one line are alike, and the last line has usual ones.
+bool AreJustified(std::span<Words* const> lines) {
+  constexpr size_t kFewestLines = 3;
+  constexpr float kSameEnd = 1, kSameWidth = 0.1f;  // the latter in font sizes
+  if (lines.size() < kFewestLines) return false;
+  const float end = EndOf(*lines[0]);
+  if (EndOf(*lines.back()) > end - kSameEnd || FindWideGap(*lines.back(), kNoUsualBlank).blank) return false;
+  size_t most_blanks = 0;
+  for (const Words* const line : lines.first(lines.size() - 1)) {
+    std::vector<float> blanks;  // in font sizes
+    for (auto blank = std::ranges::find_if(*line, IsBlank); blank != line->end();) {
+      const auto next = std::find_if_not(blank, line->end(), IsBlank);
+      if (next == line->end()) break;
+      if (blank != line->begin())
+        blanks.push_back((next->x - std::prev(blank)->x - std::prev(blank)->width) / next->font_size);
+      blank = std::find_if(next, line->end(), IsBlank);
+    }
+    if (std::abs(EndOf(*line) - end) > kSameEnd) return false;
+    if (blanks.empty()) continue;
+    const auto [least, most] = std::ranges::minmax(blanks);
+    if (most - least > kSameWidth) return false;
+    most_blanks = std::max(most_blanks, blanks.size());
+  }
+  return most_blanks > 1;
 }
 
 // Whether no other blank of the line is nearly as wide.
@@ -155,7 +191,8 @@ std::vector<std::vector<WideGap>> FindWideGaps(
     std::span<Words* const> lines, base::FunctionRef<std::vector<CJXQ_FloatRect>()> find_texts_around) {
   constexpr int kFewestBelow = 2;
   std::vector<std::vector<WideGap>> gaps(lines.size());
-  if (std::ranges::none_of(lines, [](Words* line) { return FindWideGap(*line, kNarrow).blank; })) return gaps;
+  const auto has_gap = [](Words* line) { return FindWideGap(*line, kNarrow).blank != nullptr; };
+  if (std::ranges::none_of(lines, has_gap) || AreJustified(lines)) return gaps;
   const std::vector<CJXQ_FloatRect> texts_around = find_texts_around();
   std::vector<WideGap> wide;
   for (Words* const line : lines) wide.push_back(FindWideGap(*line, kWide));

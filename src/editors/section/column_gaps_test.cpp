@@ -7,10 +7,11 @@
 
 namespace {
 
-// In typewriter letters; returns where the blank is marked in each row, or -1.
-std::vector<int> TextBehindNumbers(const std::vector<std::u16string>& rows) {
+using Lines = std::vector<std::vector<CJXQPVT_Word>>;
+
+Lines Typewritten(const std::vector<std::u16string>& rows) {
   constexpr float kSize = 10, kWidth = 6;
-  std::vector<std::vector<CJXQPVT_Word>> lines;
+  Lines lines;
   for (const std::u16string& row : rows) {
     std::vector<CJXQPVT_Word>& line = lines.emplace_back();
     for (const char16_t letter : row) {
@@ -21,9 +22,19 @@ std::vector<int> TextBehindNumbers(const std::vector<std::u16string>& rows) {
       line.push_back(word);
     }
   }
+  return lines;
+}
+
+std::vector<std::vector<CJXQPVT_Word>*> PointersTo(Lines& lines) {
   std::vector<std::vector<CJXQPVT_Word>*> pointers;
   for (auto& line : lines) pointers.push_back(&line);
-  editors::MarkTextBehindNumbers(pointers);
+  return pointers;
+}
+
+// Returns where the blank is marked in each row, or -1.
+std::vector<int> TextBehindNumbers(const std::vector<std::u16string>& rows) {
+  Lines lines = Typewritten(rows);
+  editors::MarkTextBehindNumbers(PointersTo(lines));
   std::vector<int> marked;
   for (const auto& line : lines) {
     const auto blank = std::ranges::find_if(
@@ -49,6 +60,29 @@ TEST(ColumnGaps, TextBehindNumbersIsAColumn) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     EXPECT_EQ(TextBehindNumbers(c.rows), c.marked);
+  }
+}
+
+TEST(ColumnGaps, WideBlanksPartTextsUnlessTheyFillALine) {
+  const struct {
+    const char* what;
+    std::vector<std::u16string> rows;
+    std::vector<size_t> gaps;
+  } cases[] = {
+      {"the numbers of an axis", {u"0   5   10  15"}, {3}},
+      {"prices", {u"green tea        3.00", u"hot coffee       4.00", u"tap water"}, {1, 1, 0}},
+      {"a justified column",
+       {u"logical  and  sound", u"programs      which", u"someone wrote there", u"for us"},
+       {0, 0, 0, 0}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Lines lines = Typewritten(c.rows);
+    std::vector<size_t> counts;
+    for (const auto& gaps :
+         editors::FindWideGaps(PointersTo(lines), [] { return std::vector<CJXQ_FloatRect>(); }))
+      counts.push_back(gaps.size());
+    EXPECT_EQ(counts, c.gaps);
   }
 }
 
