@@ -12,6 +12,7 @@
 #include "base/numbers.h"
 #include "base/text/bidi_runs.h"
 #include "base/text/line_direction.h"
+#include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "editors/section/beside_pictures.h"
@@ -78,6 +79,16 @@ int ListKindOf(const Words& line) {
     }
   }
   return 0;
+}
+
+// Blanks before a label, as by a tab, only bring it to its place. New items begin with one, too.
+void RemoveBlanksBeforeLabel(Words& line) {
+  const auto is_blank = [](const CJXQPVT_Word& word) { return word.character == u' '; };
+  const auto begin = std::ranges::find_if_not(line, is_blank);
+  std::u16string first;
+  for (auto word = begin; word != line.end() && !is_blank(*word); ++word) first += word->character;
+  const bool is_number = !first.empty() && std::ranges::all_of(first, base::IsAsciiDigit);
+  if (is_number || base::IsListLabel(first) || base::IsSectionNumber(first)) line.erase(line.begin(), begin);
 }
 
 // ---- Lines as the edit engine will set them ----
@@ -679,6 +690,10 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   if (direction == CJXQPDF_Text_Layout::Paragraph::ByFirstLetter && !is_note &&
       ReadsFromRight(shown, block, [&] { return LettersOn(*page); }))
     direction = CJXQPDF_Text_Layout::Paragraph::RightToLeft;
+
+  if (!is_note && !section.IsVertical() && direction != CJXQPDF_Text_Layout::Paragraph::RightToLeft) {
+    for (Line& line : assembled) RemoveBlanksBeforeLabel(line.words);
+  }
 
   const CJXQ_Matrix to_upright =
       MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);

@@ -548,7 +548,8 @@ bool Section::ListGoesOnElsewhere(std::u16string_view next, std::u16string_view 
   for (const auto& object : page->GetObjects()) {
     if (!object->IsText() || std::ranges::find(own, object.get()) != own.end()) continue;
     const CJXQ_WideString text = object->AsText()->GetUnicodeText();
-    const std::u16string_view letters = text;
+    std::u16string_view letters = text;
+    letters.remove_prefix(std::min(letters.find_first_not_of(u' '), letters.size()));
     const auto begins_with = [&](std::u16string_view start) {
       // The number of a drawn bullet stands alone, unlike that of the page in "4 / 12".
       if (std::ranges::all_of(start, IsNumberChar)) return letters == start;

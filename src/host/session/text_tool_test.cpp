@@ -1942,6 +1942,11 @@ TEST_P(GrowingText, GetsNewItemsLikeTheOthers) {
        u'3',
        {50, 448}},
       {"behind a single one", "(6.) Tj 20 0 Td (Tea is served at nine)", {75, 503}, u'7', {50, 486}},
+      {"whose label a tab has brought to its place",
+       "-30 0 Td [( ) -2222 (6.)] TJ 50 0 Td (Tea is served at nine)",
+       {75, 503},
+       u'7',
+       {50, 486}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
