@@ -129,6 +129,33 @@ float EndOfColumn(const CJXQ_FloatRect& block, std::span<const CJXQ_FloatRect> t
   return end;
 }
 
+// How far apart the lines of one size stand on a page, in font sizes, below texts of that width.
+std::vector<float> FindDistances(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size,
+                                 float least_width, float widest) {
+  constexpr float kSameSize = 0.02f, kLeast = 1;
+  std::vector<PlacedText> texts;
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (!text || !HaveInk({object.get()})) continue;
+    const PlacedText placed = PlaceOf(*text, to_upright);
+    if (std::abs(placed.font_size - font_size) <= kSameSize * font_size) texts.push_back(placed);
+  }
+  std::ranges::sort(texts, std::greater(), &PlacedText::baseline);
+  std::vector<float> distances;
+  for (auto text = texts.begin(); text != texts.end(); ++text) {
+    if (text->rect.Width() < least_width) continue;
+    for (auto next = text + 1; next != texts.end(); ++next) {
+      const float distance = (text->baseline - next->baseline) / font_size;
+      if (distance > widest) break;
+      if (distance < kLeast || next->rect.left > text->rect.right || next->rect.right < text->rect.left)
+        continue;
+      distances.push_back(distance);
+      break;
+    }
+  }
+  return distances;
+}
+
 }  // namespace
 
 Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> others,
@@ -206,41 +233,33 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
   return are_lone;
 }
 
-float UsualDistanceOnPage(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size) {
-  constexpr float kSameSize = 0.02f, kLeast = 1, kWidest = 1.6f;
+float UsualDistanceOnPage(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size,
+                          Telling telling) {
+  constexpr float kWidest = 1.6f;
   constexpr size_t kFewest = 3;
-  std::vector<PlacedText> texts;
-  for (const auto& object : page.GetObjects()) {
-    const CJXQPDF_TextObject* const text = object->AsText();
-    if (!text || !HaveInk({object.get()})) continue;
-    const PlacedText placed = PlaceOf(*text, to_upright);
-    if (std::abs(placed.font_size - font_size) <= kSameSize * font_size) texts.push_back(placed);
-  }
-  std::ranges::sort(texts, std::greater(), &PlacedText::baseline);
-  std::vector<float> distances;
-  for (auto text = texts.begin(); text != texts.end(); ++text) {
-    for (auto next = text + 1; next != texts.end(); ++next) {
-      const float distance = (text->baseline - next->baseline) / font_size;
-      if (distance > kWidest) break;
-      if (distance < kLeast || next->rect.left > text->rect.right || next->rect.right < text->rect.left)
-        continue;
-      distances.push_back(distance);
-      break;
-    }
-  }
+  const float least_width = telling == Telling::RunningText ? kLeastWidth * font_size : 0;
+  std::vector<float> distances = FindDistances(page, to_upright, font_size, least_width, kWidest);
   if (distances.size() < kFewest) return 0;
   const auto middle = distances.begin() + static_cast<std::ptrdiff_t>(distances.size() / 2);
   std::ranges::nth_element(distances, middle);
   return *middle;
 }
 
+bool HasCloserLines(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size,
+                    float distance) {
+  constexpr float kCloser = 0.95f;
+  constexpr size_t kFewest = 3;
+  const std::vector<float> distances =
+      FindDistances(page, to_upright, font_size, /*least_width=*/0, kDoubleSpaced);
+  return distances.size() < kFewest || std::ranges::min(distances) < kCloser * distance;
+}
+
 std::optional<float> FindEvenDistance(const TextBoxLine& line, float baseline, const CJXQPDF_Page& page,
                                       const CJXQ_Matrix& to_upright) {
   constexpr int kLeastDistances = 3, kLeastAlike = 3;
   constexpr float kSameBegin = 1.5f;
-  constexpr float kSameSize = 0.05f, kSameRow = 0.5f, kSameDistance = 0.04f,
-                  kFarthest = 2.2f;  // in font sizes
-  if (HasFields(page)) return {};    // labels stand as far apart as their fields do
+  constexpr float kSameSize = 0.05f, kSameRow = 0.5f, kSameDistance = 0.04f;  // in font sizes
+  if (HasFields(page)) return {};  // labels stand as far apart as their fields do
   const float size = line.average_font_size;
   struct Row {
     float baseline;
@@ -291,7 +310,7 @@ std::optional<float> FindEvenDistance(const TextBoxLine& line, float baseline, c
     while (first != rows.begin() && is_even(std::prev(first))) --first;
     while (std::next(last) != rows.end() && is_even(last)) ++last;
     const auto lies_within = [&](float rule) { return rule < first->baseline && rule > last->baseline; };
-    if (last - first >= kLeastDistances && distance < kFarthest * size &&
+    if (last - first >= kLeastDistances && distance < kDoubleSpaced * size &&
         std::count_if(first, std::next(last), [](const Row& row) { return row.is_alike; }) >= kLeastAlike &&
         std::ranges::none_of(rules, lies_within))
       even = std::min(even.value_or(distance), distance);

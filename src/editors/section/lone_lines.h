@@ -33,8 +33,17 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
                                 const CJXQ_Matrix& to_upright);
 
+constexpr float kDoubleSpaced = 2.6f;  // lines stand no farther apart, in font sizes
+
 // Returns how far apart the lines of a page stand that are as large, in font sizes; 0 if there are too few.
-float UsualDistanceOnPage(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size);
+// Short ones may be rows of a table, which stand farther apart than the lines in it.
+enum class Telling { AllLines, RunningText };
+float UsualDistanceOnPage(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size,
+                          Telling telling);
+
+// Returns whether lines that are as large stand closer somewhere on the page than so many font sizes, or may
+// do so, for there are hardly any.
+bool HasCloserLines(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size, float distance);
 
 // Returns the distance of the lines around a single one, if all stand evenly there, as with double spacing:
 // four or more, of which most begin at its place in its font. Nothing in forms and tables, where lines of one

@@ -595,9 +595,8 @@ void AppendLines(CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& l
 
 // Paragraphs of one line don't tell how close their lines would stand. Those of the whole text do, unless
 // they stand for themselves.
-void SetInnerSpacing(const std::vector<SetLine>& lines,
-                     base::FunctionRef<float(float font_size)> usual_distance_on_page,
-                     SectionContent& content) {
+void SetInnerSpacing(const std::vector<SetLine>& lines, const CJXQPDF_Page& page,
+                     const CJXQ_Matrix& to_upright, SectionContent& content) {
   constexpr float kUsual = 1.2f, kWidest = 1.6f;  // from line to line, in font sizes
   constexpr float kNone = std::numeric_limits<float>::max();
   const auto size_of = [&](size_t i) {
@@ -609,14 +608,19 @@ void SetInnerSpacing(const std::vector<SetLine>& lines,
   // The boxes of some fonts are much higher than their lines.
   const auto usual_spacing_of = [&](size_t i) {
     const float height = height_of(i);
-    if (height <= kUsual) return kUsual / height - 1;
-    const float distance = usual_distance_on_page(size_of(i));
+    const bool is_high = height > kUsual;
+    const float distance = editors::UsualDistanceOnPage(
+        page, to_upright, size_of(i), is_high ? editors::Telling::AllLines : editors::Telling::RunningText);
+    if (!is_high) return (distance > 0 ? distance : kUsual) / height - 1;
     return distance > 0 ? std::min(distance / height - 1, 0.0f) : 0;
   };
   float closest = kNone, within = kNone;
   for (size_t i = 1; i < lines.size(); ++i) {
     const float spacing = content.lines[i].spacing;
-    if ((1 + spacing) * height_of(i) <= kWidest) closest = std::min(closest, spacing);
+    const float distance = (1 + spacing) * height_of(i);
+    const bool is_double_spaced = distance > kWidest && distance <= editors::kDoubleSpaced &&
+                                  !editors::HasCloserLines(page, to_upright, size_of(i), distance);
+    if (distance <= kWidest || is_double_spaced) closest = std::min(closest, spacing);
     if (lines[i].paragraph == lines[i - 1].paragraph) within = std::min(within, spacing);
   }
   for (size_t i = 0; i < lines.size(); ++i) {
@@ -820,12 +824,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
 
   constexpr int kListsAreMarked = 1;
   AppendLines(section, lines, plate, block.flags == kListsAreMarked && !is_note, content);
-  if (!is_note) {
-    const auto usual_distance = [&](float size) {
-      return editors::UsualDistanceOnPage(*page, to_upright, size);
-    };
-    SetInnerSpacing(lines, usual_distance, content);
-  }
+  if (!is_note) SetInnerSpacing(lines, *page, to_upright, content);
   if (!is_note && !section.IsVertical() && block.lines.size() == 1 && lines[0].box.Height() > 0) {
     const LineBox& box = lines[0].box;
     const std::optional<float> distance =

@@ -2049,20 +2049,46 @@ TEST_P(GrowingText, ShortLinesAndLongWordsRunOnWhereThereIsRoom) {
 TEST_P(GrowingText, NewLinesStandAsFarFromOthersAsAllDoAroundThem) {
   const struct {
     const char* what;
-    std::string last;
-    float distance;
-  } cases[] = {{"evenly", "0 -19 Td (Roads) Tj", 19}, {"a list and its title", "0 -44 Td (Roads) Tj", 12}};
+    float distance, last, new_distance;
+  } cases[] = {{"evenly", 19, 19, 19}, {"double spaced", 25, 25, 25}, {"a list and its title", 19, 44, 12}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     host.reset();
-    Open(
-        "BT /F 10 Tf 50 538 Td (Farms) Tj /F 13 Tf 0 -19 Td (Mills) Tj /F 10 Tf 0 -19 Td (Houses) Tj "
-        "/F 13 Tf 0 -19 Td (Towns) Tj /F 10 Tf " +
-        c.last + " ET");
+    const std::string next = " 0 " + std::to_string(-c.distance) + " Td ";
+    Open("BT /F 10 Tf 50 " + std::to_string(500 + 2 * c.distance) + " Td (Farms) Tj /F 13 Tf" + next +
+         "(Mills) Tj /F 10 Tf" + next + "(Houses) Tj /F 13 Tf" + next + "(Towns) Tj /F 10 Tf 0 " +
+         std::to_string(-c.last) + " Td (Roads) Tj ET");
     host->Click(0, {60, 503});
     host->Press(pdf::key::kEnd);
     host->Type(u"\nZebu");
-    EXPECT_NEAR(HeightOf(u'Z'), 500 - c.distance, 1);
+    EXPECT_NEAR(HeightOf(u'Z'), 500 - c.new_distance, 1);
+  }
+}
+
+TEST_P(GrowingText, WrapsAsFarApartAsTheLinesOfItsPage) {
+  const std::string running_text =
+      " BT /F 10 Tf 50 300 Td (There graze the zebus in the sun all day and some of them) Tj 15 TL T* "
+      "(more at night as long as there is a moon above the hills) Tj T* (and then they sleep until the "
+      "birds begin to sing again) Tj T* (and the sun comes up) Tj ET";
+  const struct {
+    const char *what, *text;
+    std::string others;
+    float distance;
+  } cases[] = {
+      {"as running text", "(Name of it) Tj", running_text, 15},
+      {"as the rows of a table, which tell nothing", "(Name of it) Tj",
+       " BT /F 10 Tf 50 300 Td 15 TL (Figs) Tj T* (Dates) Tj T* (Tea) Tj T* (Oil) Tj ET", 12},
+      {"double spaced", "25 TL (Name of it) Tj T* (Other thing) Tj T* (Third of all) Tj T* (Last of them) Tj",
+       "", 25},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td " + std::string(c.text) + " ET 200 450 2 90 re f" + c.others);
+    host->Click(0, {60, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" of the old Zebu and Kids");
+    EXPECT_NEAR(HeightOf(u'K'), 500 - c.distance, 0.6);
   }
 }
 
