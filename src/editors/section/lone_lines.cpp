@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/text/unicode_classes.h"
 #include "editors/section/moving.h"
 #include "editors/section/word_order.h"
 #include "pdf/core/objects/object.h"
@@ -129,21 +130,34 @@ float EndOfColumn(const CJXQ_FloatRect& block, std::span<const CJXQ_FloatRect> t
   return end;
 }
 
-// How far apart the lines of one size stand on a page, in font sizes, below texts of that width.
+// The rows of a table may be single texts, too, but of numbers and blanks.
+bool IsRunningText(const CJXQPDF_TextObject& text, const PlacedText& placed) {
+  const CJXQ_WideString shown = text.GetUnicodeText();
+  const std::u16string_view letters = shown;
+  const auto is_letter = [](char16_t unit) { return base::MajorClassOf(unit) == base::MajorClass::Letter; };
+  return placed.rect.Width() > kLeastWidth * placed.font_size &&
+         2 * std::ranges::count_if(letters, is_letter) > std::ssize(letters);
+}
+
+// How far apart the lines of one size stand on a page, in font sizes.
 std::vector<float> FindDistances(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size,
-                                 float least_width, float widest) {
+                                 Telling telling, float widest) {
   constexpr float kSameSize = 0.02f, kLeast = 1;
-  std::vector<PlacedText> texts;
+  struct Line : PlacedText {
+    bool tells;
+  };
+  std::vector<Line> texts;
   for (const auto& object : page.GetObjects()) {
     const CJXQPDF_TextObject* const text = object->AsText();
     if (!text || !HaveInk({object.get()})) continue;
     const PlacedText placed = PlaceOf(*text, to_upright);
-    if (std::abs(placed.font_size - font_size) <= kSameSize * font_size) texts.push_back(placed);
+    if (std::abs(placed.font_size - font_size) <= kSameSize * font_size)
+      texts.push_back({placed, telling == Telling::AllLines || IsRunningText(*text, placed)});
   }
-  std::ranges::sort(texts, std::greater(), &PlacedText::baseline);
+  std::ranges::sort(texts, std::greater(), &Line::baseline);
   std::vector<float> distances;
   for (auto text = texts.begin(); text != texts.end(); ++text) {
-    if (text->rect.Width() < least_width) continue;
+    if (!text->tells) continue;
     for (auto next = text + 1; next != texts.end(); ++next) {
       const float distance = (text->baseline - next->baseline) / font_size;
       if (distance > widest) break;
@@ -237,8 +251,7 @@ float UsualDistanceOnPage(const CJXQPDF_Page& page, const CJXQ_Matrix& to_uprigh
                           Telling telling) {
   constexpr float kWidest = 1.6f;
   constexpr size_t kFewest = 3;
-  const float least_width = telling == Telling::RunningText ? kLeastWidth * font_size : 0;
-  std::vector<float> distances = FindDistances(page, to_upright, font_size, least_width, kWidest);
+  std::vector<float> distances = FindDistances(page, to_upright, font_size, telling, kWidest);
   if (distances.size() < kFewest) return 0;
   const auto middle = distances.begin() + static_cast<std::ptrdiff_t>(distances.size() / 2);
   std::ranges::nth_element(distances, middle);
@@ -250,7 +263,7 @@ bool HasCloserLines(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, flo
   constexpr float kCloser = 0.95f;
   constexpr size_t kFewest = 3;
   const std::vector<float> distances =
-      FindDistances(page, to_upright, font_size, /*least_width=*/0, kDoubleSpaced);
+      FindDistances(page, to_upright, font_size, Telling::AllLines, kDoubleSpaced);
   return distances.size() < kFewest || std::ranges::min(distances) < kCloser * distance;
 }
 
