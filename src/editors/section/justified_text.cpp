@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
 #include <utility>
 
 #include "base/text/unicode_classes.h"
@@ -69,6 +70,16 @@ float UsualWidth(const std::vector<Blank>& blanks) {
   return Median(std::move(widths));
 }
 
+constexpr float kWideBlank = 1.8f;  // against the usual one
+
+// Such as the rows of a form. The first blank may stand behind a bullet or number.
+bool HasColumnGap(const LineOnPage& line) {
+  const std::vector<Blank> blanks = BlanksOf(line);
+  const float most = kWideBlank * UsualWidth(blanks);
+  return std::ranges::any_of(blanks | std::views::drop(1),
+                             [&](const Blank& blank) { return blank.width > most; });
+}
+
 // Whether nearly all blanks are as wide.
 bool IsEven(const LineOnPage& line) {
   constexpr float kSame = 0.02f;  // in font sizes
@@ -120,9 +131,11 @@ std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPag
   if (stretched.empty()) return std::nullopt;
   const auto [least, most] = std::ranges::minmax(stretched);
   // The last line tells how wide the blanks are that nobody has stretched. Two lines may end alike by chance.
+  const bool has_rows = std::ranges::any_of(lines, HasColumnGap);
   const bool are_squeezed =
-      natural - most >= kLeastDifference && IsEven(lines.front()) && IsEven(lines.back());
-  const bool differ_from_last = natural > 0 && (most - natural >= kLeastDifference || are_squeezed);
+      !has_rows && natural - most >= kLeastDifference && IsEven(lines.front()) && IsEven(lines.back());
+  const bool are_wider = natural > 0 && most - natural >= kLeastDifference && (is_pair || !has_rows);
+  const bool differ_from_last = are_wider || are_squeezed;
   const bool are_stretched =
       is_pair ? differ_from_last && IsEven(lines[0]) : differ_from_last || most - least >= kLeastDifference;
   const bool is_justified = short_lines * kLinesPerShort <= ends.size() && are_stretched;
@@ -139,14 +152,14 @@ std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPag
 // Where a line has mostly such gaps, `natural` tells them apart: how wide blanks are that nobody has
 // stretched. It is 0 for full lines.
 void MarkFixedBlanks(const LineOnPage& line, float natural) {
-  constexpr float kWide = 1.8f, kWideBehindLabel = 1.25f;  // against the usual one
+  constexpr float kWideBehindLabel = 1.25f;  // against the usual one
   constexpr std::ptrdiff_t kLongestLabel = 6;
   const std::vector<Blank> blanks = BlanksOf(line);
   const float usual = natural > 0 ? std::min(UsualWidth(blanks), natural) : UsualWidth(blanks);
   for (const Blank& blank : blanks) {
     const bool is_behind_label =
         blank.word == blanks[0].word && blank.word - line.words->data() <= kLongestLabel;
-    if (blank.width > usual * (is_behind_label ? kWideBehindLabel : kWide))
+    if (blank.width > usual * (is_behind_label ? kWideBehindLabel : kWideBlank))
       blank.word->props.style_flags |= pdf::word_style::kFixedWidth;
   }
 }
