@@ -816,9 +816,9 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
                              runs_left, content.paragraphs);
     }
   }
-  // Some lines end between words by chance. Justified ones would need wide blanks to do so always.
+  // A single line may end between words by chance. Justified ones would need wide blanks to do so always.
   const bool is_justified = content.paragraphs[0].on_page.blank_width > 0;
-  const int fewest = is_justified ? 4 : 1;
+  const int fewest = is_justified ? 4 : 2;
   for (CJXQPVT_SecProps& paragraph : content.paragraphs)
     paragraph.keeps_korean_words = !is_note && ends_within_words == 0 && ends_between_words >= fewest;
 
