@@ -1145,6 +1145,25 @@ TEST_P(GrowingText, AMarkOverTwoTextsStaysWhole) {
             24u);
 }
 
+TEST_P(GrowingText, DeleteBehindATextOfARowLeavesTheNextOneInPlace) {
+  Open("BT /F 10 Tf 50 500 Td [(Single) -6000 (Head)] TJ ET");
+  const float place = PlaceOf(u'H').x;
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kEnd);
+  host->Press(pdf::key::kDelete);
+  host->Type(u"Z");
+  EXPECT_NEAR(PlaceOf(u'H').x, place, 0.1);
+}
+
+// In narrow columns, a justified line may have a single blank.
+TEST_P(GrowingText, TheEndKeyPassesBlanksThatFillTheLine) {
+  Open("BT /F 10 Tf 50 500 Td [(Knows) -2000 (about)] TJ 0 -12 Td (electrical tools) Tj ET");
+  host->Click(0, {52, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"Z");
+  EXPECT_GT(PlaceOf(u'Z').x, PlaceOf(u'b').x);
+}
+
 TEST_P(GrowingText, LeadersGetShorterBeforeTheirLineWraps) {
   Open(
       "BT /F 12 Tf 50 500 Td (Kids . . . . . . . . . . . .) Tj 0 -14 Td (Lambs . . . . . . . . . . .) Tj ET");

@@ -7,6 +7,7 @@
 #include "base/utf8.h"
 #include "pdf/edit/edit.h"
 #include "pdf/edit/font_fitting.h"
+#include "pdf/edit/row_texts.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/edit/thai_clusters.h"
 #include "pdf/font/fonts/thai_forms.h"
@@ -334,8 +335,11 @@ bool CJXQ_Edit::Backspace() {
 }
 
 bool CJXQ_Edit::Delete() {
-  return IsReady() && DeleteText({caret_, NextCharacter(caret_)}, Fit::None,
-                                 [&] { Report(&IJXQ_Edit_OprNotify::OnDelete, caret_, old_caret_); });
+  if (!IsReady()) return false;
+  // Behind a text of a row there is nothing to delete: the next one keeps its place.
+  if (IsRichText() && std::ranges::count(pdf::FindTextsBeforeGaps(text_, caret_), caret_) > 0) return false;
+  return DeleteText({caret_, NextCharacter(caret_)}, Fit::None,
+                    [&] { Report(&IJXQ_Edit_OprNotify::OnDelete, caret_, old_caret_); });
 }
 
 bool CJXQ_Edit::Clear() {

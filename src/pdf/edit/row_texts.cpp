@@ -30,12 +30,15 @@ std::vector<CJXQPVT_WordPlace> FindTextsBeforeGaps(CJXQPDF_VariableText& text, c
     for (auto word = line.begin(); word != blank; ++word) label += word->character;
     return label.empty() || base::IsListLabel(label) || (label.size() == 1 && !base::IsAsciiDigit(label[0]));
   };
+  // In a line that goes on in the next one, wide blanks may be there to fill it.
+  const bool is_last_line = text.GetLineEndPlace(at) == text.GetSectionEndPlace(at);
   std::vector<CJXQPVT_WordPlace> ends;
   for (auto blank = std::ranges::find_if(line, is_blank); blank != line.end();) {
     const auto next = std::find_if_not(blank, line.end(), is_blank);
     if (next == line.end()) break;
     const bool is_of_page = blank->props.page_glyph != 0 && !next->props.HasStyle(pdf::word_style::kLeader);
-    if (is_of_page && !is_behind_label(blank)) {
+    const bool is_gap = is_last_line || std::prev(next)->props.page_line_width > 0;
+    if (is_of_page && is_gap && !is_behind_label(blank)) {
       const CJXQPVT_Word& last = *std::prev(blank);
       if (next->x - last.x - last.width > kLeast * last.font_size) ends.push_back(last.place);
     }
