@@ -2,6 +2,9 @@
 
 #include "base/ascii.h"
 #include "base/text/unicode_properties.h"
+#include "pdf/font/faces/scaled_font_file.h"
+#include "pdf/font/fonts/font_face.h"
+#include "pdf/font/fonts/font_names.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/thai_forms.h"
 #include "pdf/writing/text_shaper.h"
@@ -118,4 +121,15 @@ bool CJXQ_Edit_Provider::IsCharSupported(int font_index, char32_t character, uin
   const int glyph = font->GlyphForCharCode(code).index;
   return glyph >= 0 &&
          DrawsChar(*font, glyph, character, fonts_.CharsetOfChar(character, FontCharset::kDefault));
+}
+
+float CJXQ_Edit_Provider::GetLetterSize(int font_index) {
+  const pdf::FontPtr font = fonts_.GetFontByIndex(font_index);
+  const int units = font ? font->GetFace().GetUnitsPerEm() : 0;
+  if (pdf::IsUsualEm(units)) return 1;
+  // An earlier session may have embedded it, so only the installed face tells.
+  CJXQ_Font installed;
+  const bool is_known = installed.LoadSubstitute({.name = GetBaseFontText(*font)}) &&
+                        installed.GetPsName() == font->GetBaseFont();
+  return is_known ? static_cast<float>(installed.GetUnitsPerEm()) / static_cast<float>(units) : 1;
 }

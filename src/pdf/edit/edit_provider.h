@@ -26,6 +26,7 @@ class CJXQ_Edit_Provider final : public IJXQPDF_VariableText_Provider {
   bool IsLatinWord(char32_t character) override;
   bool HasNoUnicodeMap(int font_index) override;
   bool IsCharSupported(int font_index, char32_t character, uint32_t code) override;
+  float GetLetterSize(int font_index) override;
 
  private:
   // A text asks for the same few characters again and again. Its lines stay as high as they are, though fonts

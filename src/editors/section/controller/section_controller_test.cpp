@@ -393,10 +393,12 @@ TEST(SectionController, LettersOfAnotherFontLookAsLargeAsTheirLine) {
     const std::string font = pdf.Add(
         "<</Type/Font/Subtype/TrueType/BaseFont/LiberationSerif/Encoding/WinAnsiEncoding"
         "/FirstChar 72/LastChar 73/Widths[722 333]"
-        "/FontDescriptor<</Type/FontDescriptor/FontName/LiberationSerif/Flags 32/FontFile2 " +
+        "/FontDescriptor<</Type/FontDescriptor/FontName/LiberationSerif/Flags 32/Ascent 891/Descent -216"
+        "/FontFile2 " +
         pdf.AddStream("", program) + ">>>>");
     pdf.AddPage("BT /F 10 Tf 20 100 Td (HIH) Tj ET", "/Resources<</Font<</F " + font + ">>>>");
-    SectionSession session(pdf.Build());
+    const std::string document = pdf.Build();
+    SectionSession session(document);
     session.Click({21, 103});
     ASSERT_TRUE(session.controller.GetFocusEdit());
     session.TypeAtStartOfLine(U"ZI");
@@ -409,6 +411,16 @@ TEST(SectionController, LettersOfAnotherFontLookAsLargeAsTheirLine) {
     };
     EXPECT_NEAR(height_at(0), 6.6 * times, 0.2);
     EXPECT_NEAR(height_at(1), 6.6 * times, 0.2);
+
+    SectionSession lines(document);
+    lines.Click({21, 103});
+    lines.TypeAtStartOfLine(U"I\rMZ\r");
+    ASSERT_EQ(lines.Text(), u"I|MZ|HIH|");
+    const CJXQPDF_TextObject &above = *lines.page().GetObjectAtIndex(0)->AsText(),
+                             &typed = *lines.page().GetObjectAtIndex(1)->AsText();
+    EXPECT_GT(above.GetPosition().y - typed.GetPosition().y, 9.9 * times)
+        << "as far apart as letters are large";
+    EXPECT_LT(above.GetPosition().y - typed.GetPosition().y, 15 * times);
   }
 }
 

@@ -32,4 +32,8 @@ class IJXQPDF_VariableText_Provider {
   virtual bool HasNoUnicodeMap(int font_index) = 0;  // of a composite font
   // Returns whether the code shows the character; with kNoCharCode, whether any does.
   virtual bool IsCharSupported(int font_index, char32_t character, uint32_t code) = 0;
+
+  // Returns how many times as large letters are as the font size tells. Those that stand in for larger ones
+  // are embedded so.
+  virtual float GetLetterSize(int /*font_index*/) { return 1; }
 };

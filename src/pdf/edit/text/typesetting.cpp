@@ -248,19 +248,39 @@ CJXQPVT_LineHeight CTypeset::MeasureHeight(int begin, int end, bool is_last) con
   return height;
 }
 
+// Returns the size that one sees of a line's letters if all of them are larger than their font size tells,
+// else 0.
+float CTypeset::SizeOfEnlargedLetters(int begin, int end) const {
+  float smallest = 0, letter_size = 1;
+  int font = -1;
+  for (int i = begin; i <= end; ++i) {
+    const CJXQPVT_WordInfo& word = section_.words[i];
+    if (!word.props || word.character == u' ') continue;
+    if (text_.provider_ && font != word.props->font_index)
+      letter_size = text_.provider_->GetLetterSize(font = word.props->font_index);
+    if (letter_size <= 1) return 0;
+    const float size = word.props->font_size * letter_size;
+    smallest = smallest > 0 ? std::min(smallest, size) : size;
+  }
+  return smallest;
+}
+
 // A line grows and shrinks only when all of its text does, as when somebody chooses another size for it.
-CJXQPVT_LineHeight CTypeset::KeptHeight(int line, const CJXQPVT_LineHeight& measured) {
+CJXQPVT_LineHeight CTypeset::KeptHeight(int line, int begin, int end, bool is_last) {
   constexpr float kSameSize = 1.01f;
+  const CJXQPVT_LineHeight measured = MeasureHeight(begin, end, is_last);
   if (!text_.keeps_line_heights_ || section_.line_props.empty()) return measured;
   const bool has_letters = measured.largest_size > 0;
   CJXQPVT_LineHeight& known = LinePropsAt(line).height;
   if (!known.IsKnown()) return has_letters ? known = measured : measured;
   CJXQPVT_LineHeight height = known;
   if (!has_letters) return height;
-  const float growth =
+  const float least = SizeOfEnlargedLetters(begin, end) / (known.ascent - known.descent);
+  float growth =
       measured.smallest_size > known.largest_size * kSameSize   ? measured.smallest_size / known.largest_size
       : measured.largest_size * kSameSize < known.smallest_size ? measured.largest_size / known.smallest_size
                                                                 : 1;
+  growth = std::max(growth, least);
   height.ascent *= growth;
   height.descent *= growth;
   return height;
@@ -282,7 +302,7 @@ void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_la
     line.width = FitBlanks(index, is_last);
 
   if (!section_.HasLoneBlank() || line.Height() <= 0) {
-    const CJXQPVT_LineHeight height = KeptHeight(index, MeasureHeight(begin, end, is_last));
+    const CJXQPVT_LineHeight height = KeptHeight(index, begin, end, is_last);
     line.ascent = height.ascent;
     line.descent = height.descent;
   }

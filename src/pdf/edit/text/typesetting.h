@@ -52,7 +52,8 @@ class CTypeset {
   void Show(int word, bool shows);  // one that may yield
   void ShortenLeader();
   CJXQPVT_LineHeight MeasureHeight(int begin, int end, bool is_last) const;
-  CJXQPVT_LineHeight KeptHeight(int line, const CJXQPVT_LineHeight& measured);
+  float SizeOfEnlargedLetters(int begin, int end) const;
+  CJXQPVT_LineHeight KeptHeight(int line, int begin, int end, bool is_last);
   void FinishLine(int line, int begin, int end, float width, bool is_last);
   void AdjustBaselineOffsets(int line_count);
   void AdjustLineOffsets(int line, float growth);

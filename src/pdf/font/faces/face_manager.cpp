@@ -34,7 +34,8 @@ std::shared_ptr<pdf::Typeface> CJXQ_FontFaceManager::ScaleFace(const std::shared
     std::shared_ptr<pdf::Typeface> original;  // by whose address the scaled face is found again
   };
   const std::lock_guard lock(library_->mutex());
-  const int units_per_em = base::RoundToInt(static_cast<float>(face->handle()->units_per_EM) / letter_size);
+  int units_per_em = base::RoundToInt(static_cast<float>(face->handle()->units_per_EM) / letter_size);
+  if (pdf::IsUsualEm(units_per_em)) ++units_per_em;
   std::weak_ptr<pdf::Typeface>& known = scaled_[{face.get(), units_per_em}];
   if (std::shared_ptr<pdf::Typeface> scaled = known.lock()) return scaled;
   const auto file = std::make_shared<const ScaledFile>(

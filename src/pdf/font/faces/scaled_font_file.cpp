@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <charconv>
 #include <optional>
 #include <string_view>
@@ -178,6 +179,10 @@ std::optional<size_t> FindTable(ByteSpan file, std::string_view tag) {
 constexpr size_t kOffset = 8, kLength = 12;  // in the entry of a table
 
 }  // namespace
+
+bool pdf::IsUsualEm(int units_per_em) {
+  return units_per_em % 1000 == 0 || std::has_single_bit(static_cast<unsigned>(units_per_em));
+}
 
 base::Bytes pdf::WithUnitsPerEm(base::ByteSpan file, int units_per_em) {
   constexpr int kLeast = 16, kMost = 16384;

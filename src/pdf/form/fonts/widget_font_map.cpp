@@ -1,7 +1,6 @@
 #include "pdf/form/fonts/widget_font_map.h"
 
 #include <algorithm>
-#include <bit>
 #include <charconv>
 #include <cmath>
 #include <iterator>
@@ -13,6 +12,7 @@
 #include "pdf/font/cmaps/cmap.h"
 #include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/faces/face_names.h"
+#include "pdf/font/faces/scaled_font_file.h"
 #include "pdf/font/faces/standard_names.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/encodings.h"
@@ -169,11 +169,9 @@ std::u16string FaceOfAllSizes(std::u16string_view name) {
 }
 
 // A face that stands in for another may be embedded with larger or smaller letters than it has elsewhere.
-// Then its em is not one that designers choose.
 bool HaveLettersOfOneSize(const CJXQ_Font& face, const CJXQ_Font& other) {
-  const auto is_chosen = [](int units) { return units % 1000 == 0 || std::has_single_bit<unsigned>(units); };
   const int units = face.GetUnitsPerEm(), other_units = other.GetUnitsPerEm();
-  return units == other_units || (is_chosen(units) && is_chosen(other_units));
+  return units == other_units || (pdf::IsUsualEm(units) && pdf::IsUsualEm(other_units));
 }
 
 // Returns whether the font shows ideographs, kana or Hangul.
@@ -554,7 +552,7 @@ float CPWL_FontMap::LetterSizeAgainst(const CJXQPDF_Font& font, const CJXQ_Font&
 }
 
 float CPWL_FontMap::LetterSizeBeside(const Entry& present, const pdf::SubstituteRequest& request) {
-  constexpr float kSteps = 50;  // so that the subsets of a face can share a font
+  constexpr float kSteps = 100;  // so that the subsets of a face can share a font
   CJXQ_Font face;
   if (!MayAdd() || !face.LoadSubstitute(request) || !face.IsEmbeddingAllowed()) return 1;
   const bool is_other_script =
