@@ -11,10 +11,11 @@ namespace {
 
 constexpr float kNegligibleCorrection = 0.0001f;
 
+// Fonts that editors add are drawn with the very face that their widths are from.
 bool NeedsWidthCorrection(const CJXQPDF_Font& font) {
   const CJXQPDF_CIDFont* cid_font = font.AsCIDFont();
   return cid_font && !cid_font->HasHalfWidthAscii() && font.GetFace().GetSubstFont() &&
-         !font.IsVerticalWriting();
+         !font.IsVerticalWriting() && !font.UsesGlyphIdCodes();
 }
 
 // Nothing but for printable ASCII that the substitute has.

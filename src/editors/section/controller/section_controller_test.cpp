@@ -421,6 +421,7 @@ TEST(SectionController, LettersOfAnotherFontLookAsLargeAsTheirLine) {
     EXPECT_GT(above.GetPosition().y - typed.GetPosition().y, 9.9 * times)
         << "as far apart as letters are large";
     EXPECT_LT(above.GetPosition().y - typed.GetPosition().y, 15 * times);
+    EXPECT_EQ(typed.CountItems(), 2) << "no gaps behind wide letters";
   }
 }
 
