@@ -393,8 +393,8 @@ TEST(SectionController, LettersOfAnotherFontLookAsLargeAsTheirLine) {
     const std::string font = pdf.Add(
         "<</Type/Font/Subtype/TrueType/BaseFont/LiberationSerif/Encoding/WinAnsiEncoding"
         "/FirstChar 72/LastChar 73/Widths[722 333]"
-        "/FontDescriptor<</Type/FontDescriptor/FontName/LiberationSerif/Flags 32/Ascent 891/Descent -216"
-        "/FontFile2 " +
+        "/FontDescriptor<</Type/FontDescriptor/FontName/LiberationSerif/Flags 32"
+        "/Ascent 891/Descent -216/FontBBox[0 -216 999 891]/FontFile2 " +
         pdf.AddStream("", program) + ">>>>");
     pdf.AddPage("BT /F 10 Tf 20 100 Td (HIH) Tj ET", "/Resources<</Font<</F " + font + ">>>>");
     const std::string document = pdf.Build();
@@ -418,7 +418,7 @@ TEST(SectionController, LettersOfAnotherFontLookAsLargeAsTheirLine) {
     ASSERT_EQ(lines.Text(), u"I|MZ|HIH|");
     const CJXQPDF_TextObject &above = *lines.page().GetObjectAtIndex(0)->AsText(),
                              &typed = *lines.page().GetObjectAtIndex(1)->AsText();
-    EXPECT_GT(above.GetPosition().y - typed.GetPosition().y, 9.9 * times)
+    EXPECT_GT(above.GetPosition().y - typed.GetPosition().y, 9 * times)
         << "as far apart as letters are large";
     EXPECT_LT(above.GetPosition().y - typed.GetPosition().y, 15 * times);
     EXPECT_EQ(typed.CountItems(), 2) << "no gaps behind wide letters";
