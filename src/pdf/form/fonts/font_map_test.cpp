@@ -122,6 +122,15 @@ TEST(FontMap, FontsOfOneNameAreNumbered) {
   EXPECT_EQ(alias_of(add()), name + "_1");
 }
 
+// Many programs mark every subset so.
+void CallItselfBold(base::Bytes& program) {
+  constexpr size_t kOffset = 8, kSelection = 62;  // in the directory's entry, and in the table
+  const size_t entry = base::AsText(program).find("OS/2");
+  ASSERT_NE(entry, std::string_view::npos);
+  const size_t at = base::BigEndian(base::ByteSpan(program).subspan(entry + kOffset, 4));
+  program[at + kSelection + 1] |= 0x20;
+}
+
 // A page often has its font in several subsets.
 TEST(FontMap, ALetterIsTakenFromAFontOfTheSameNameAndWeight) {
   const struct {
@@ -129,7 +138,9 @@ TEST(FontMap, ALetterIsTakenFromAFontOfTheSameNameAndWeight) {
     bool is_taken;
     const char* plain = "Helvetica";
     int flags = 32;
+    bool says_bold = false;
   } cases[] = {{"Helvetica", true},
+               {"Helvetica", true, "Helvetica", 32, /*says_bold=*/true},
                {"Helvetica-Bold", false},
                {"Times-Roman", false},
                {"Zebu10", true, "Zebu17"},            // as drawn for smaller text
@@ -151,7 +162,9 @@ TEST(FontMap, ALetterIsTakenFromAFontOfTheSameNameAndWeight) {
                                              std::to_string(c.flags) + ">>>>");
     CJXQ_Font face;
     face.LoadSubstitute({.name = u"Liberation Sans"});
-    CJXQPDF_Object* const program = document.Add(NewPdfStream(base::ToBytes(face.GetFontData())));
+    base::Bytes data = base::ToBytes(face.GetFontData());
+    if (c.says_bold) CallItselfBold(data);
+    CJXQPDF_Object* const program = document.Add(NewPdfStream(std::move(data)));
     other->GetDictFor("FontDescriptor")->SetReferenceFor("FontFile2", document.get(), program->GetObjNum());
     const int first = fonts.GetOrAddFont(document->GetDocPageData().GetFont(plain.get()));
     const int second = fonts.GetOrAddFont(document->GetDocPageData().GetFont(other.get()));

@@ -10,8 +10,8 @@ namespace pdf {
 // Many programs leave them out or always set them, and give their subsets names that tell nothing.
 uint32_t DesignFlagsOf(const CJXQPDF_Font& font);
 
-// Returns whether the font is bold, by its face, by what its descriptor says or by its letters. Its name may
-// be a mere number.
+// Returns whether the font is bold, by its letters or, if it has none that tell, by what its face and its
+// descriptor say. Its name may be a mere number.
 bool IsBoldDesign(const CJXQPDF_Font& font);
 
 }  // namespace pdf

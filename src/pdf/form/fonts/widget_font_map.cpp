@@ -470,7 +470,6 @@ std::vector<FontPtr> CPWL_FontMap::GetFontsOfFace(const CJXQPDF_Font& font, bool
         all_sizes ? !face.empty() && FaceOfAllSizes(other_name) == face : other_name == name;
     return name.empty() || !has_name ||  // many Type 3 fonts have none, and any look
            !HaveLettersOfOneSize(font.GetFace(), other->GetFace()) ||
-           other->GetFace().IsBold() != font.GetFace().IsBold() ||
            other->GetFace().IsItalic() != font.GetFace().IsItalic() ||
            pdf::IsBoldDesign(*other) != pdf::IsBoldDesign(font);  // subsets often don't say so
   });
