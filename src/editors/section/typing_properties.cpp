@@ -49,13 +49,17 @@ static CJXQPVT_WordPlace ModelAtLineHead(CJXQ_Edit& edit, const CJXQPVT_WordPlac
   return begins_word ? place : caret;
 }
 
-// The blank behind the number of a note is often as small and as high as that. The next word of the text
-// isn't.
-static bool IsBlankOfRaisedSign(const CJXQPVT_Word& blank, const std::optional<CJXQPVT_Word>& next) {
+// The blank behind a raised sign, as in "30th of June", is often as high as that, and may be as small. The
+// next word of the text isn't.
+static bool IsBlankOfRaisedSign(CJXQ_Edit& edit, const CJXQPVT_Word& blank) {
   constexpr float kSmall = 0.85f, kRaised = 0.1f;  // in font sizes of the text
-  return blank.character == u' ' && next &&
-         base::MajorClassOf(next->code_point) == base::MajorClass::Letter &&
-         blank.font_size < kSmall * next->font_size && blank.y > next->y + kRaised * next->font_size;
+  const auto [section, line, index] = blank.place;
+  const std::optional<CJXQPVT_Word> sign = edit.GetWordAt({section, line, index - 1}),
+                                    next = edit.GetWordAt({section, line, index + 1});
+  if (blank.character != u' ' || !next || base::MajorClassOf(next->code_point) != base::MajorClass::Letter)
+    return false;
+  const auto is_small = [&](const CJXQPVT_Word& word) { return word.font_size < kSmall * next->font_size; };
+  return blank.y > next->y + kRaised * next->font_size && (is_small(blank) || (sign && is_small(*sign)));
 }
 
 CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
@@ -66,7 +70,7 @@ CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
   const bool is_behind_gap =
       before && before->character == u' ' && before->props.extra_advance > kWideGap * before->props.font_size;
   if (is_behind_gap && edit.GetWordAt(next)) return next;
-  if (before && IsBlankOfRaisedSign(*before, edit.GetWordAt(next))) return next;
+  if (before && IsBlankOfRaisedSign(edit, *before)) return next;
   return ModelBesideDropCap(edit, caret);
 }
 

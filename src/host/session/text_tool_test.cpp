@@ -937,6 +937,15 @@ TEST_P(GrowingText, FractionsMoveWithTheirLine) {
   EXPECT_NEAR(HeightsOfShapes()[0], bar, 0.01);
 }
 
+TEST_P(GrowingText, WordsTypedBehindARaisedSignStandOnTheLine) {
+  Open(
+      "BT /F 11 Tf 50 500 Td (due on the 30) Tj /F 7 Tf 67.4 4 Td (th) Tj /F 11 Tf 5.8 -4 Td ( ) Tj "
+      "3.1 0 Td (of June each year) Tj ET");
+  host->Click(0, {126.6f, 503});
+  host->Type(u"Zebu ");
+  EXPECT_NEAR(PlaceOf(u'Z').y, PlaceOf(u'J').y, 0.1);
+}
+
 TEST_P(GrowingText, WordsTypedBehindAnUnderlinedTitleAreUnderlined) {
   Open(".6 g 66.7 497.5 92.2 .5 re f 0 g BT /F 10 Tf 50 500 Td (2.1 Over the hills and far) Tj ET");
   host->Click(0, {100, 503});
