@@ -237,6 +237,24 @@ TEST(SectionEdit, BlanksTypedBetweenTightLettersAreAsWideAsThoseOfTheText) {
   }
 }
 
+TEST(SectionEdit, ABlankThatItsFontLacksIsAsWideAsTheLettersOfATypewriter) {
+  for (const auto& [name, is_typewriter] :
+       {std::pair(u"Liberation Mono", true), {u"Liberation Sans", false}}) {
+    TypedSection typed;
+    pdf::AddedFonts& added = pdf::AddedFonts::Of(typed.document());
+    const pdf::FontPtr whole = added.Get({.name = name});
+    whole->EncodeText(u"millow");
+    added.Refresh();
+    CPWL_FontMap& fonts = typed.sdk().FormFillGetOrCreateFontMap();
+    const int subset = fonts.GetOrAddFont(CreatePdfFont(&typed.document(), whole->GetFontDict()));
+    typed.section.SetWordFormat({.mask = bits::kFont, .font_index = subset});
+    for (const char16_t unit : std::u16string_view(u"mill low")) typed.section.InsertText({&unit, 1});
+    const CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
+    ASSERT_EQ(words.size(), 8u);
+    EXPECT_NEAR(words[5].x - words[4].x, is_typewriter ? words[1].x - words[0].x : 2.5f, 0.01f);
+  }
+}
+
 TEST(SectionEdit, CharactersThatNoFontHasAreKept) {
   TypedSection typed;
   const std::u16string text = u"a\u0E3B\u0378b";  // of the Thai block, and of the Greek one

@@ -8,6 +8,7 @@
 #include "base/utf8.h"
 #include "pdf/edit/edit.h"
 #include "pdf/form/fonts/character_sets.h"
+#include "pdf/form/fonts/letter_design.h"
 #include "pdf/form/fonts/widget_font_map.h"
 
 namespace editors {
@@ -228,10 +229,11 @@ void TakeFont(CPWL_FontMap& fonts, int font, CJXQPVT_WordProps& props) {
 }
 
 bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {
-  if (character != ' ' || !fonts.GetFontByIndex(props.font_index) || fonts.CoversChar(props.font_index, ' '))
-    return false;
+  const pdf::FontPtr font = fonts.GetFontByIndex(props.font_index);
+  if (character != ' ' || !font || fonts.CoversChar(props.font_index, ' ')) return false;
+  const std::optional<int> pitch = pdf::FixedPitchOf(*font);
   props.char_code = pdf::kNoCharCode;
-  props.extra_advance += kUsualBlank * props.EffectiveSize();
+  props.extra_advance += (pitch ? static_cast<float>(*pitch) / 1000 : kUsualBlank) * props.EffectiveSize();
   return true;
 }
 

@@ -50,7 +50,7 @@ void TakeFont(CPWL_FontMap& fonts, int font, CJXQPVT_WordProps& props);
 void TakeFontOfScript(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJXQPVT_WordPlace& place,
                       char32_t character, CJXQPVT_WordProps& props);
 
-// Fonts that have no blank get one of this share of the font size.
+// Fonts that have no blank get one of this share of the font size, but fixed-width ones one like a letter.
 inline constexpr float kUsualBlank = 0.25f;
 
 // Makes a typed blank a gap if the font is a subset without one, since gaps do for it there; else returns

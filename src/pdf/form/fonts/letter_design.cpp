@@ -108,6 +108,12 @@ bool HasItalicSerifs(const CJXQPDF_Font& font) {
 
 }  // namespace
 
+std::optional<int> pdf::FixedPitchOf(const CJXQPDF_Font& font) {
+  if (!HasFixedPitch(font).value_or(font.GetFlags() & font_flag::kFixedPitch)) return std::nullopt;
+  const int pitch = AdvanceOfFirst(font, u"nmwoeaitrslNHDOIE0123456789");
+  return pitch > 0 ? std::optional(pitch) : std::nullopt;
+}
+
 uint32_t pdf::DesignFlagsOf(const CJXQPDF_Font& font) {
   const bool is_italic = font.GetFace().IsItalic() || font.GetItalicAngle() < 0;
   uint32_t flags = font.GetFlags() | (is_italic ? font_flag::kItalic : 0);
