@@ -132,14 +132,15 @@ uint32_t pdf::DesignFlagsOf(const CJXQPDF_Font& font) {
 bool pdf::IsBoldDesign(const CJXQPDF_Font& font) {
   constexpr int kLeastWeight = 550;
   constexpr float kLeastStroke = 0.105f;  // ems; regular fonts stay below 0.1
-  if (font.GetFlags() & font_flag::kForceBold) return true;
+  // Many subsets of TrueType fonts call themselves bold, whatever they look like.
+  const bool says_bold = font.GetFace().IsBold();
+  if ((says_bold && !font.GetFace().IsSfnt()) || (font.GetFlags() & font_flag::kForceBold)) return true;
   // An installed font would learn each letter that is looked up.
-  if (font.UsesGlyphIdCodes()) return font.GetFace().IsBold();
-  // Many descriptors of regular fonts have a "StemV" like that of a bold one, and some of their programs call
-  // themselves bold.
+  if (font.UsesGlyphIdCodes()) return says_bold;
+  // Many descriptors of regular fonts have a "StemV" like that of a bold one.
   if (const std::optional<float> stroke = MeasureStroke(font, u"lIihnmrHkEFTpd10", kAboveSerifs))
     return *stroke >= kLeastStroke;
-  if (font.GetFace().IsBold()) return true;
+  if (says_bold) return true;
   constexpr int kWidestStem = 280;  // some fonts of Chinese or Japanese are said to have more
   return font.GetStemV() <= kWidestStem && WeightOfStem(font.GetStemV()) >= kLeastWeight;
 }
