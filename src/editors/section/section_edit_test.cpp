@@ -321,15 +321,21 @@ TEST(SectionEdit, TextTypedForDeletedWordsLooksLikeThem) {
 }
 
 TEST(SectionEdit, WordsTypedBeforeAnAccentedLetterLeaveItsAccentThere) {
-  TypedSection typed;
-  typed.section.InsertText(u"a \u00B4uv");
-  CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
-  words[2].props.extra_advance = -words[2].width;  // the next letter stands below it
-  typed.section.SelectAll();
-  typed.section.InsertWords(words);
-  typed.section.GetEdit().SetCaretByIndex(3);
-  typed.section.InsertText(u"b ");
-  EXPECT_EQ(typed.Text(), u"a b \u00B4uv");
+  const struct {
+    std::u16string text, changed;
+  } cases[] = {{u"a \u00B4uv", u"a b \u00B4uv"},   // acute accent
+               {u"a \u30FCuv", u"a \u30FCb uv"}};  // a long vowel is a letter of its own
+  for (const auto& c : cases) {
+    TypedSection typed;
+    typed.section.InsertText(c.text);
+    CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
+    words[2].props.extra_advance = -words[2].width;  // the next letter stands below it
+    typed.section.SelectAll();
+    typed.section.InsertWords(words);
+    typed.section.GetEdit().SetCaretByIndex(3);
+    typed.section.InsertText(u"b ");
+    EXPECT_EQ(typed.Text(), c.changed);
+  }
 }
 
 // Returns a font as other programs embed it, with no more than the letters of a text.

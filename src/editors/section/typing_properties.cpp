@@ -82,10 +82,12 @@ CJXQPVT_WordPlace ModelAfterClick(CJXQ_Edit& edit, const CJXQPVT_WordPlace& care
 
 // Some programs draw an accent first, and then its letter below it.
 static bool IsBelowAccent(const CJXQPVT_Word& letter, const CJXQPVT_Word& accent) {
-  constexpr float kSamePlace = 0.2f;  // in font sizes
-  const base::CharClass kind = GetCharClass(accent.character);
-  const bool is_accent = kind == base::CharClass::ModifierSymbol || kind == base::CharClass::ModifierLetter;
-  return is_accent && letter.x < accent.x + kSamePlace * accent.font_size;
+  constexpr char32_t kFirstSpacing = 0x2B0, kLastSpacing = 0x2FF;  // accents that are letters by their class
+  const bool is_accent = GetCharClass(accent.character) == base::CharClass::ModifierSymbol ||
+                         (accent.character >= kFirstSpacing && accent.character <= kLastSpacing);
+  const float middle = accent.x + accent.width / 2;
+  return is_accent && letter.place.line == accent.place.line && letter.x <= middle &&
+         middle < letter.x + letter.width;
 }
 
 CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
