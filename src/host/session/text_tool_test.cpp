@@ -2019,6 +2019,28 @@ TEST_P(GrowingText, CountsOnWideNumbersWithoutMovingTheText) {
   for (const std::u16string item : {u"11.Kale", u"12.Rice"}) EXPECT_NE(text.find(item), text.npos);
 }
 
+TEST_P(GrowingText, CountsOnAllItemsBelowANewOne) {
+  const struct {
+    const char *what, *items;
+    std::u16string last;
+  } cases[] = {{"a bracket touches its number",
+                "(1.) Tj 20 0 Td (Tea) Tj -20 -14 Td (2.) Tj 20 0 Td (Figs) Tj -20 -14 Td (3.\\(Kale\\)) Tj",
+                u"4.(Kale)"},
+               {"only some numbers end with a dot",
+                "(8.1. Tea) Tj 0 -14 Td (8.2. Figs) Tj 0 -14 Td (8.3 Kale) Tj", u"8.4Kale"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 12 Tf 50 500 Td " + std::string(c.items) + " ET");
+    host->Click(0, {75, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nZebu");
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    EXPECT_NE(ReopenedPage(*saved).Text().find(c.last), std::u16string::npos);
+  }
+}
+
 TEST_P(GrowingText, CountsOnNarrowLettersWithoutMovingTheText) {
   Open(
       "BT /F 12 Tf 50 500 Td (e.) Tj 20 0 Td (Tea) Tj -20 -14 Td (f.) Tj 20 0 Td (Figs) Tj -20 -14 Td "

@@ -66,12 +66,26 @@ size_t FindSectionNumber(std::u16string_view paragraph) {
   return FormOf(paragraph.substr(0, end)).starts_with(u"0.0") ? end : 0;
 }
 
+// Documents mix "8.3." and "8.4" in one list.
+bool EndsWithSpareDot(std::u16string_view label) {
+  return label.ends_with(u'.') && FindSectionNumber(label) == label.size();
+}
+std::u16string_view WithoutSpareDot(std::u16string_view label) {
+  return label.substr(0, label.size() - EndsWithSpareDot(label));
+}
+
+bool CanOpenText(char16_t sign) {
+  const base::CharClass kind = GetCharClass(sign);
+  return base::MajorClassOf(sign) == base::MajorClass::Letter || kind == base::CharClass::OpenPunctuation ||
+         kind == base::CharClass::InitialQuote;
+}
+
 // Returns how long the number is that a paragraph such as "10.Questions" or "2)Ropes" begins with.
 size_t FindTouchingNumber(std::u16string_view paragraph) {
   const size_t suffix = std::min(paragraph.find_first_not_of(u"0123456789"), paragraph.size());
   const std::u16string_view text = paragraph.substr(std::min(suffix + 1, paragraph.size()));
-  const bool is_label = !text.empty() && base::IsListLabel(paragraph.substr(0, suffix + 1)) &&
-                        base::MajorClassOf(text[0]) == base::MajorClass::Letter;
+  const bool is_label =
+      !text.empty() && base::IsListLabel(paragraph.substr(0, suffix + 1)) && CanOpenText(text[0]);
   return is_label && suffix > 0 ? suffix + 1 : 0;
 }
 
@@ -350,12 +364,12 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& in
 // Other lists may stand among the items. Their sections may not: "2.1" does not belong to a new item 3.
 std::optional<CJXQ_Edit::ItemsBelow> CJXQ_Edit::FindItemsBelow(int section, CountedLabel next) {
   ItemsBelow below{.items = {}, .next = std::move(next)};
-  const std::u16string form = FormOf(below.next.label);
+  const std::u16string form = FormOf(WithoutSpareDot(below.next.label));
   if (below.next.label == below.next.above) return below;  // bullets
   for (int i = section + 1; i < GetSectionCount(); ++i) {
-    const std::u16string label = GetItemLabel(i), form_of_label = FormOf(label);
+    const std::u16string label = GetItemLabel(i), form_of_label = FormOf(WithoutSpareDot(label));
     if (label.empty()) continue;
-    if (label == below.next.label) {
+    if (WithoutSpareDot(label) == WithoutSpareDot(below.next.label)) {
       below.items.push_back(i);
       below.next = {GetNextLabel(label, below.next.above), label};
       if (below.next.label.empty()) return std::nullopt;
@@ -381,6 +395,10 @@ void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {
   for (size_t i = 0; i < items.size(); ++i) {
     const Place begin{items[i], 0, -1};
     const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+    if (FindSectionNumber(next.label) > 0) {
+      if (EndsWithSpareDot(next.label)) next.label.pop_back();
+      if (EndsWithSpareDot(paragraph.substr(0, sizes[i]))) next.label += u'.';
+    }
     const size_t text = paragraph.find_first_not_of(kBlanks, sizes[i]);
     std::vector<CJXQPVT_Word> words = LabelWords(begin, std::min(text, paragraph.size() - 1) + 1);
     const CJXQPVT_Word behind = words.back();
