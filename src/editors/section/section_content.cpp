@@ -706,15 +706,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   const bool is_left = std::ranges::all_of(
       block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
   const bool has_entries = !is_note && is_left && !section.IsVertical() && pdf::AreEntries(block.lines);
-  if (!is_note && !section.IsVertical()) {
-    editors::AlignByPage(block, *page, to_upright);
-    // The entries of a table of contents end at their page numbers, and may begin at several places: as if
-    // they were set to the right.
-    const auto leads_on = [](Line& line) { return MarkLeader(line.words); };
-    if (direction != CJXQPDF_Text_Layout::Paragraph::RightToLeft &&
-        2 * std::ranges::count_if(assembled, leads_on) > std::ssize(assembled))
-      block.SetAlignment(pdf::BlockAlignment::Left);
-  }
+  if (!is_note && !section.IsVertical()) editors::AlignByPage(block, *page, to_upright);
   const float least_distance = pdf::LeastLineDistance(block);
   std::vector<pdf::RoomForPicture> pictures;
   std::vector<std::vector<editors::WideGap>> gaps(assembled.size());
@@ -724,6 +716,13 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
     std::vector<Words*> words;
     for (Line& line : assembled) words.push_back(&line.words);
     gaps = editors::FindWideGaps(words, [&] { return FindTextsAround(block, *page, to_upright); });
+    // The entries of a table of contents end at their page numbers, and may begin at several places: as if
+    // they were set to the right.
+    int entries = 0;
+    for (size_t i = 0; i < assembled.size(); ++i)
+      entries += !gaps[i].empty() || MarkLeader(assembled[i].words);
+    if (direction != CJXQPDF_Text_Layout::Paragraph::RightToLeft && 2 * entries > std::ssize(assembled))
+      block.SetAlignment(pdf::BlockAlignment::Left);
     are_lone = editors::FindLoneLines(block, *page, to_upright);
   }
   const TextBoxBlock whole = pictures.empty() ? TextBoxBlock() : editors::WithoutPictures(block, pictures);

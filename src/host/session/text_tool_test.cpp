@@ -1205,6 +1205,15 @@ TEST_P(GrowingText, EntriesOfContentsBeginWhereTheyDid) {
   EXPECT_NEAR(PlaceOf(u'2').x, column, 6.7) << "less than a dot and its blank";
 }
 
+TEST_P(GrowingText, EntriesWithoutLeadersBeginWhereTheyDidWhenTheyWrap) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (Cows) Tj 200 0 Td (1) Tj -185 -14 Td (Kids) Tj 185 0 Td (2) Tj -170 -14 Td "
+      "(Lambs) Tj 170 0 Td (3) Tj ET");
+  host->Click(0, {65.5f, 489});
+  host->Type(u"Zebus and other animals of the old farm ");
+  EXPECT_NEAR(PlaceOf(u'Z').x, 65, 0.1);
+}
+
 TEST_P(GrowingText, TextBehindAWideGapWrapsInItsColumn) {
   Open("BT /F 12 Tf 50 500 Td [(Kind) -6000 (Old)] TJ 0 -80 Td [(Size) -6000 (12)] TJ ET");
   const float column = PlaceOf(u'O').x;
