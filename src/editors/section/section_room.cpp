@@ -618,6 +618,22 @@ bool RunsOverGrounds(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect>
   });
 }
 
+// A ground that changes its colour may be drawn as thin strips that touch. Returns those that touch others on
+// both sides; the outer ones still end the ground.
+std::vector<CJXQ_FloatRect> StripsAmong(std::vector<CJXQ_FloatRect> thin) {
+  constexpr float kTouching = 0.1f;
+  std::ranges::sort(thin, {}, &CJXQ_FloatRect::left);
+  const auto touch = [](const CJXQ_FloatRect& strip, const CJXQ_FloatRect& next) {
+    return std::abs(strip.right - next.left) < kTouching && std::abs(strip.top - next.top) < kTouching &&
+           std::abs(strip.bottom - next.bottom) < kTouching;
+  };
+  std::vector<CJXQ_FloatRect> strips;
+  for (size_t i = 1; i + 1 < thin.size(); ++i) {
+    if (touch(thin[i - 1], thin[i]) && touch(thin[i], thin[i + 1])) strips.push_back(thin[i]);
+  }
+  return strips;
+}
+
 }  // namespace
 
 // Text that has no room below draws its lines closer, as far as it can.
@@ -641,7 +657,7 @@ void Section::EndBeforeNeighbours() {
   right_ = GetContentRect().right;
   const RunsOn runs_on = std::exchange(runs_on_, RunsOn::Nothing);
   if (runs_on == RunsOn::Nothing || opening_ || is_vertical_ || GetAnnot() || !GetPDFPage()) return;
-  constexpr float kBlank = 0.25f, kLeastNewLine = 4;  // of a line's height
+  constexpr float kBlank = 0.25f, kBlankAtDash = 0.1f, kLeastNewLine = 4;  // of a line's height
   const CJXQ_FloatRect plate = edit_.GetPlateRect();
   const bool is_new = edit_.GetTotalWords() <= 0;
   const CJXQ_FloatRect text =
@@ -688,6 +704,12 @@ void Section::EndBeforeNeighbours() {
     if (left > text.right - 1) end = std::min(end, left - blank_before(left));
     if (right < text.left + 1) begin = std::max(begin, right + blank_before(right));
   };
+  // The rules that lead up to a title from both sides may come closer than what has to stay apart from it.
+  const auto stop_at_drawing = [&](const CJXQ_FloatRect& rect) {
+    const bool is_dash = is_title && rect.Height() < editors::kThickestRule && rect.Width() > height;
+    const float closer = is_dash ? (kBlank - kBlankAtDash) * height : 0;
+    stop_at(rect.left + closer, rect.right - closer);
+  };
   float next_text = std::numeric_limits<float>::max();  // begins there
   const auto stop_at_text = [&](const CJXQ_FloatRect& rect) {
     stop_at(rect.left, rect.right);
@@ -697,19 +719,29 @@ void Section::EndBeforeNeighbours() {
     return rect.bottom < text.top - overlap * height && rect.top > text.bottom + overlap * height;
   };
   // Spreadsheets colour each cell by itself, and a text may run over several.
-  const auto is_ground = [&](size_t i) {
+  const auto is_filled = [&](size_t i) {
     const CJXQPDF_PathObject* const path = neighbours[i].path;
-    return path && path->IsFilled() && !path->stroke && is_beside(around.rects[i], 0.25f) &&
+    return path && path->IsFilled() && !path->stroke && is_beside(around.rects[i], 0.25f);
+  };
+  const auto is_ground = [&](size_t i) {
+    return is_filled(i) &&
            std::min(around.rects[i].Width(), around.rects[i].Height()) > editors::kThickestRule;
   };
-  std::vector<CJXQ_FloatRect> grounds;
-  for (size_t i = around.text_count; i < around.rects.size(); ++i)
-    if (is_ground(i)) grounds.push_back(around.rects[i]);
+  std::vector<CJXQ_FloatRect> grounds, thin;
+  for (size_t i = around.text_count; i < around.rects.size(); ++i) {
+    if (is_ground(i)) {
+      grounds.push_back(around.rects[i]);
+    } else if (is_filled(i)) {
+      thin.push_back(around.rects[i]);
+    }
+  }
+  const std::vector<CJXQ_FloatRect> strips = StripsAmong(std::move(thin));
   const bool runs_over_grounds = !is_new && RunsOverGrounds(text, grounds);
   for (size_t i = 0; i < around.rects.size(); ++i) {
     const CJXQ_FloatRect& rect = around.rects[i];
     if (!neighbours[i].has_ink || !is_beside(rect, 0.25f) || (runs_over_grounds && is_ground(i))) continue;
-    i < around.text_count ? stop_at_text(rect) : stop_at(rect.left, rect.right);
+    if (std::ranges::find(strips, rect) != strips.end()) continue;
+    i < around.text_count ? stop_at_text(rect) : stop_at_drawing(rect);
     for (const CJXQ_FloatRect& edge : around.edges[i]) {
       if (edge.Width() < 1 && is_beside(edge, 0.5f)) stop_at(edge.left, edge.right);
     }

@@ -1324,6 +1324,27 @@ TEST_P(GrowingText, RunsOnOverTheGroundsOfEmptyCells) {
   EXPECT_NEAR(HeightOf(u'X'), 496, 0.1);
 }
 
+// A ground that fades is drawn as strips; they are no rules.
+TEST_P(GrowingText, TitlesRunOnOverTheStripsOfTheirGround) {
+  std::string strips = ".9 g ";
+  for (int x = 50; x < 250; x += 2) strips += std::to_string(x) + " 490 2 20 re f ";
+  Open(strips + "0 g BT /F 12 Tf 52 496 Td (Long name) Tj ET");
+  host->Click(0, {70, 499});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" of Xylo");
+  EXPECT_NEAR(HeightOf(u'X'), 496, 0.1);
+}
+
+// The longer text leaves two points on each side.
+TEST_P(GrowingText, ATitleBetweenTwoRulesComesCloserToThem) {
+  Open("50 500 m 172.3 500 l S 227.7 500 m 350 500 l S BT /F 12 Tf 180.99 496 Td (Page 3) Tj ET");
+  host->Click(0, {195, 499});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"12");
+  EXPECT_NEAR(HeightOf(u'1'), 496, 0.1);
+  EXPECT_NEAR(HeightOf(u'2'), 496, 0.1);
+}
+
 // Some producers set the blanks of a line as texts of their own.
 // It happens to end where a text far above does.
 TEST_P(GrowingText, ACaptionStaysClearOfTheParagraphAroundIt) {
