@@ -1283,6 +1283,14 @@ TEST_P(GrowingText, RowsGoOnBelowTheirText) {
   }
 }
 
+TEST_P(GrowingText, APriceInSmallLettersComesCloserToItsGoods) {
+  Open("155 400 m 155 560 l S BT /F 20 Tf 50 500 Td (Cakes) Tj /F 10 Tf 90 0 Td (65) Tj ET");
+  host->Click(0, {145.5f, 503});
+  host->Type(u"432.1");
+  EXPECT_NEAR(HeightOf(u'C'), 500, 0.1);
+  EXPECT_NEAR(HeightOf(u'6'), 500, 0.1);
+}
+
 TEST_P(GrowingText, AWideGapGoesWithTheLineThatIsBrokenBeforeIt) {
   Open("BT /F 12 Tf 50 500 Td [(Kind of) -6000 (Old)] TJ 0 -80 Td [(Size) -6000 (12)] TJ ET");
   host->Click(0, {PlaceOf(u'o').x + 0.5f, 503});

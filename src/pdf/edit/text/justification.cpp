@@ -251,9 +251,12 @@ int CTypeset::FindAmount() const {
   return first_blank;
 }
 
-static float LeastGap(const CJXQPVT_WordProps& gap) {
+// Prices may be smaller than the names of their goods, and then stand closer to them.
+static float LeastGap(const CSection& section, int gap) {
   constexpr float kLeast = 0.5f;  // in font sizes
-  return kLeast * gap.font_size;
+  const float size = section.words[gap].props->font_size;
+  const bool has_next = gap + 1 < section.WordCount() && section.words[gap + 1].props;
+  return kLeast * (has_next ? std::min(size, section.words[gap + 1].props->font_size) : size);
 }
 
 // Before the text falls into lines, so that amounts stay in theirs while there is room. Columns keep their
@@ -273,7 +276,7 @@ void CTypeset::CloseGaps() {
     const CJXQPVT_WordProps& props = *section_.words[gap].props;
     const bool is_column = keeps_columns && props.HasStyle(pdf::word_style::kBeforeColumn);
     const float column = is_column ? props.page_line_width - pen : 0;
-    const float width = std::max(LeastGap(props), column);
+    const float width = std::max(LeastGap(section_, gap), column);
     SetGapWidth(i, gap, width);
     pen += width;
     i = gap;
@@ -311,13 +314,13 @@ void CTypeset::OpenGaps() {
     for (Cell& cell : cells) {
       const bool is_column = props_of(cell).HasStyle(pdf::word_style::kBeforeColumn);
       const float place = start + props_of(cell).page_line_width;
-      cell.begin = std::max(place - (is_column ? 0 : cell.width), end + LeastGap(props_of(cell)));
+      cell.begin = std::max(place - (is_column ? 0 : cell.width), end + LeastGap(section_, cell.gap));
       end = cell.begin + cell.width;
       if (&cell == &cells.back() && !is_column) last = std::max(place, line.width);
     }
     for (Cell& cell : cells | std::views::reverse) {
       cell.begin = std::min(cell.begin, last - cell.width);
-      last = cell.begin - LeastGap(props_of(cell));
+      last = cell.begin - LeastGap(section_, cell.gap);
     }
     for (const Cell& cell : cells) {
       SetGapWidth(cell.first_blank, cell.gap, cell.begin - pen);
