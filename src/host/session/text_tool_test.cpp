@@ -2062,8 +2062,8 @@ TEST_P(GrowingText, CountsOnAllItemsBelowANewOne) {
     const char *what, *items;
     std::u16string last;
   } cases[] = {{"a bracket touches its number",
-                "(1.) Tj 20 0 Td (Tea) Tj -20 -14 Td (2.) Tj 20 0 Td (Figs) Tj -20 -14 Td (3.\\(Kale\\)) Tj",
-                u"4.(Kale)"},
+                "(8.) Tj 20 0 Td (Tea) Tj -20 -14 Td (9.) Tj 20 0 Td (Figs) Tj -20 -14 Td (10.\\(Kale\\)) Tj",
+                u"11.(Kale)"},
                {"only some numbers end with a dot",
                 "(8.1. Tea) Tj 0 -14 Td (8.2. Figs) Tj 0 -14 Td (8.3 Kale) Tj", u"8.4Kale"}};
   for (const auto& c : cases) {
