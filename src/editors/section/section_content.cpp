@@ -714,13 +714,16 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   if (!is_note && !section.IsVertical()) {
     pictures = editors::FindRoomForPictures(block, *page, to_upright);
     std::vector<Words*> words;
-    for (Line& line : assembled) words.push_back(&line.words);
+    std::vector<bool> have_leaders;  // found first, since the gap before a leader is none of a row
+    for (Line& line : assembled) {
+      words.push_back(&line.words);
+      have_leaders.push_back(MarkLeader(line.words));
+    }
     gaps = editors::FindWideGaps(words, [&] { return FindTextsAround(block, *page, to_upright); });
     // The entries of a table of contents end at their page numbers, and may begin at several places: as if
     // they were set to the right.
     int entries = 0;
-    for (size_t i = 0; i < assembled.size(); ++i)
-      entries += !gaps[i].empty() || MarkLeader(assembled[i].words);
+    for (size_t i = 0; i < assembled.size(); ++i) entries += have_leaders[i] || !gaps[i].empty();
     if (direction != CJXQPDF_Text_Layout::Paragraph::RightToLeft && 2 * entries > std::ssize(assembled))
       block.SetAlignment(pdf::BlockAlignment::Left);
     are_lone = editors::FindLoneLines(block, *page, to_upright);
