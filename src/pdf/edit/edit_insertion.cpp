@@ -58,7 +58,10 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Inse
   MoveCaretTo(end);
   Collapse();
   RelayoutAll();
-  const Range new_word{word.begin, FindEndToJoin(end)};
+  Range new_word{word.begin, end};
+  text_.UpdateWordPlace(new_word.begin);  // the change may have moved them to other lines
+  text_.UpdateWordPlace(new_word.end);
+  new_word.end = FindEndToJoin(new_word.end);
   TakeJoiningFont(new_word);
   if (Shape({range.begin, end})) RelayoutAll();
   if (undo && undo_enabled_ && !text_.GetPasswordChar()) {
