@@ -243,11 +243,14 @@ bool Section::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
 }
 
 void Section::TypeAt(const Place& caret) {
-  const std::optional<CJXQPVT_WordProps> deleted = GetDeletedLook(caret);
-  if (!deleted) return TypeAsBefore(editors::ModelForTyping(edit_, caret));
-  const float offset = word_props_.baseline_offset;
+  TypeAsBefore(editors::ModelForTyping(edit_, caret));
+  std::optional<CJXQPVT_WordProps> deleted = GetDeletedLook(caret);
+  if (!deleted) return;
+  // What kept the deleted letters in their places is of no use to others.
+  deleted->baseline_offset = word_props_.baseline_offset;
+  deleted->char_space = word_props_.char_space;
+  deleted->extra_advance = word_props_.extra_advance;
   word_props_ = *deleted;
-  word_props_.baseline_offset = offset;
 }
 
 void Section::TypeAsBefore(const Place& place) {
@@ -303,10 +306,7 @@ bool Section::DeleteLetter(const Place& place, bool (CJXQ_Edit::*remove)()) {
       (kind == Letter || kind == Number) && letter->props.script_kind == pdf::ScriptKind::Normal;
   const Place caret = edit_.GetCaretWordPlace();
   std::optional<CJXQPVT_WordProps> look = GetDeletedLook(caret);
-  if (tells && (!look || place == caret)) {
-    look = editors::PropsBefore(edit_, place);
-    if (look && place.word == 0) look->extra_advance = 0;  // one letter alone doesn't tell their spacing
-  }
+  if (tells && (!look || place == caret)) look = editors::PropsBefore(edit_, place);
   return DeleteWithLook(look, remove);
 }
 
