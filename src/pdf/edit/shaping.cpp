@@ -105,6 +105,7 @@ CJXQPVT_WordPlace CJXQ_Edit::FindWordToJoin(Place place) const {
     if (before == place || before.section != place.section) break;
     place = before;
   }
+  text_.UpdateWordPlace(place);  // the head of a line means another place once the text is typeset anew
   return place;
 }
 
