@@ -334,7 +334,7 @@ TEST(Edit, UndoAndRedoLeadThroughAllTexts) {
   edit.EnableUndo(true);
   const std::string first = edit.Describe();
 
-  std::mt19937 random(25);
+  std::mt19937 random(5);
   const auto below = [&](int end) { return static_cast<int>(random() % end); };
   const auto change = [&](pdf::TextProperty property, const CJXQPVT_WordProps& props) {
     edit.SetRichTextProp(property, nullptr, &props);

@@ -190,7 +190,7 @@ bool CJXQ_Edit::TakeEmbeddedGlyphs(const ArabicWord& word) {
       letter->continues_cluster = draws_none;
       letter->glyph_offset_x = letter->glyph_offset_y = 0;
       letter->shaped = false;
-      it.SetWord(*letter);
+      it.SetWordFull(*letter);
     }
   }
   return position > 0;
