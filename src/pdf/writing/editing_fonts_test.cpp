@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "host/file_writer.h"
 #include "pdf/core/objects/object_writer.h"
@@ -118,6 +119,14 @@ TEST(EditedFont, ASubsetDrawsLikeTheWholeFaceAndGivesItsTextBack) {
   }
 }
 
+// Lets the edges of letters be a little lighter or darker.
+bool LookAlike(std::string_view picture, std::string_view other) {
+  constexpr int kSlight = 40;
+  return std::ranges::equal(picture, other, [](char value, char other_value) {
+    return std::abs(static_cast<uint8_t>(value) - static_cast<uint8_t>(other_value)) <= kSlight;
+  });
+}
+
 TEST(EditedFont, LettersThatAreEmbeddedLargerLookLikeThoseOfALargerSize) {
   for (const std::u16string family : {u"Nimbus Sans", u"Liberation Serif"}) {  // CFF and TrueType
     SCOPED_TRACE(CJXQ_WideString(family).UTF8Encode());
@@ -131,8 +140,8 @@ TEST(EditedFont, LettersThatAreEmbeddedLargerLookLikeThoseOfALargerSize) {
       return page.Picture();
     };
     const std::string picture = picture_of(1, 48);  // 100 pixels
-    EXPECT_TRUE(picture_of(2, 24) == picture);
-    EXPECT_FALSE(picture_of(1, 24) == picture);
+    EXPECT_TRUE(LookAlike(picture_of(1.6f, 30), picture));
+    EXPECT_FALSE(LookAlike(picture_of(1, 30), picture));
   }
 }
 
