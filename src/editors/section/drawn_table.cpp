@@ -106,35 +106,6 @@ std::vector<CJXQ_FloatRect> LevelRules(std::span<const pdf::PathEdges> paths) {
   return rules;
 }
 
-// Whether the rows above or below the cell have upright rules from one to the next, but it has none. Then it
-// is the gap between two tables that are as wide.
-bool IsGapBetweenTables(const CJXQ_FloatRect& cell, const CJXQ_FloatRect& both_tables,
-                        std::span<const CJXQ_FloatRect> rules, std::span<const pdf::PathEdges> paths) {
-  std::vector<CJXQ_FloatRect> upright;
-  for (const pdf::PathEdges& edges : paths) {
-    for (const CJXQ_FloatRect& edge : edges) {
-      if (!IsLevel(edge) && edge.left > cell.left - kRuleReach && edge.right < cell.right + kRuleReach)
-        upright.push_back(edge);
-    }
-  }
-  const auto stands_at = [&](float x, float y) {
-    return std::ranges::any_of(upright, [&](const CJXQ_FloatRect& edge) {
-      return std::abs(edge.Center().x - x) < kRuleReach && edge.bottom < y && edge.top > y;
-    });
-  };
-  const auto passes = [&](const CJXQ_FloatRect& rule) {
-    return AreNear(rule, both_tables) && std::ranges::any_of(upright, [&](const CJXQ_FloatRect& edge) {
-             const float x = edge.Center().x;
-             return AreNear(edge, rule) && stands_at(x, rule.top + 2 * kRuleReach) &&
-                    stands_at(x, rule.top - 2 * kRuleReach);
-           });
-  };
-  const auto is_beside = [&](const CJXQ_FloatRect& edge) {
-    return edge.bottom < cell.Center().y && edge.top > cell.Center().y;
-  };
-  return std::ranges::none_of(upright, is_beside) && std::ranges::any_of(rules, passes);
-}
-
 // A table may have only rules between its rows, or a ground behind some. Most of them begin and end together.
 std::optional<DrawnTable> FindRows(CJXQ_PointF point, std::span<const pdf::PathEdges> paths) {
   constexpr float kTallestRow = 100, kLeastRow = 4;
@@ -158,10 +129,10 @@ std::optional<DrawnTable> FindRows(CJXQ_PointF point, std::span<const pdf::PathE
     std::for_each(model, rules.end(), add);
     std::for_each(std::reverse_iterator(model), rules.rend(), add);
     if (count < kLeastRules || table.top < point.y) continue;
-    const CJXQ_FloatRect cell = {table.left, table.right, below->top, std::prev(below)->top};
-    if (IsGapBetweenTables(cell, table, rules, paths)) return {};
 
-    DrawnTable found = {.rect = table, .cell = cell, .paths = {}};
+    DrawnTable found = {.rect = table, .cell = table, .paths = {}};
+    found.cell.top = std::prev(below)->top;
+    found.cell.bottom = below->top;
     table.Inflate(kRuleReach, kRuleReach);
     for (size_t i = 0; i < paths.size(); ++i) {
       if (!paths[i].empty() && table.ContainsRect(BoxOf(paths[i]))) found.paths.push_back(i);

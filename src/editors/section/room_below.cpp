@@ -101,8 +101,8 @@ bool IsSmallBulletOf(const CJXQ_FloatRect& bullet, const CJXQ_FloatRect& text, f
          bullet.bottom > text.top - line_height;
 }
 
-// A box to tick beside any line of a text: forms have several lines of choices. It may be a letter of a
-// larger font, and stand higher than the line.
+// A box to tick beside any line of a text: forms have several lines of choices. It may stand higher
+// than the line.
 bool IsTickBoxOf(const CJXQ_FloatRect& box, const CJXQ_FloatRect& text, float line_height) {
   constexpr float kSmallest = 0.6f, kLargest = 2, kFarthest = 1.5f;  // in line heights
   constexpr float kSquare = 1, kLeastOverlap = 0.5f;
@@ -209,7 +209,8 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
         label >= text_count && std::ranges::none_of(neighbours.first(text_count), is_before);
     const auto text = std::ranges::find_if(order, [&](size_t i) {
       return i < text_count && distances[i] > 0 &&
-             (is_before(neighbours[i]) || IsTickBoxOf(box, neighbours[i], line_height) ||
+             (is_before(neighbours[i]) ||
+              (label >= text_count && IsTickBoxOf(box, neighbours[i], line_height)) ||
               (may_be_behind && IsBulletBehind(box, neighbours[i], line_height))) &&
              !are_parted(box, neighbours[i]);
     });
@@ -220,14 +221,13 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
 class Pushing {
  public:
   Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count,
-          float line_height, const Floors& floors, float foot)
+          float line_height, float foot)
       : text_(text),
         neighbours_(JoinPiecesOfLines(neighbours)),
         text_count_(text_count),
         line_height_(line_height),
         usual_line_height_(line_height),
-        foot_(foot),
-        last_row_(floors.last_text) {
+        foot_(foot) {
     constexpr float kTallestCell = 80;  // else paragraphs of two columns happen to be level
     // Justified paragraphs are as wide as their columns, and may end level in both.
     constexpr float kTallestLine = 20;
@@ -257,7 +257,7 @@ class Pushing {
     for (size_t k = 0; k < order.size(); ++k) {
       const size_t i = order[k];
       const CJXQ_FloatRect& next = neighbours_[i];
-      const bool is_in_row = (is_in_row_ && column_.Holds(next)) || IsLineBelow(last_row_, next);
+      const bool is_in_row = is_in_row_ && column_.Holds(next);
       if (!is_in_the_way(i) && !(is_in_row && std::ranges::any_of(RowOf(order, k), is_in_the_way))) {
         passed.push_back(i);
         continue;
@@ -292,14 +292,12 @@ class Pushing {
   }
 
   // It stands at the same height on all pages, and stays there as long as it can.
-  bool IsFoot(const CJXQ_FloatRect& rect) const { return IsLineBelow(foot_, rect); }
-
- private:
-  bool IsLineBelow(float y, const CJXQ_FloatRect& rect) const {
+  bool IsFoot(const CJXQ_FloatRect& rect) const {
     constexpr float kTallest = 20;
-    return rect.top < y && text_.bottom > y && rect.Height() < kTallest;
+    return rect.top < foot_ && text_.bottom > foot_ && rect.Height() < kTallest;
   }
 
+ private:
   static float GapAboveFoot(float least_gap) {
     return std::min(least_gap, std::clamp(least_gap / 2, kLeastGapAboveFoot, kUsualGap));
   }
@@ -324,7 +322,7 @@ class Pushing {
   const size_t text_count_;
   float line_height_;  // of labels, at most
   float usual_line_height_;
-  float foot_, last_row_;
+  float foot_;
   bool is_in_row_ = false;  // then rows stay together
   PageColumn column_;       // within it
 };
@@ -450,13 +448,13 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
   };
   if (floors.keeps_gaps && stays_in_cell) {
     constexpr float kWidestGap = 36, kStep = 3;
-    const Pushing pushing(text, neighbours, text_count, line_height, floors, last_text);
+    const Pushing pushing(text, neighbours, text_count, line_height, last_text);
     for (float gap = kWidestGap; gap > kUsualGap; gap -= kStep) {
       pushed.distances = pushing.Push(growth, below, gap);
       if (std::ranges::all_of(below, has_free_room)) return pushed;
     }
   }
-  const Pushing pushing(text, neighbours, text_count, line_height, floors, floors.foot);
+  const Pushing pushing(text, neighbours, text_count, line_height, floors.foot);
   const auto find_missing = [&](float floor) {
     float missing = 0;
     for (const size_t i : below) {
@@ -563,9 +561,15 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
     pushed.distances[outside.members[k]] = rest.distances[k];
   for (const size_t i : below) pushed.distances[i] = row;
   for (const size_t i : table.paths) pushed.distances[i] = row;
-  // Numbers may stand before the first column.
-  std::vector<size_t> with_labels = std::move(outside.members);
-  with_labels.insert(with_labels.end(), below.begin(), below.end());
+  // Numbers may stand before the first column. Those behind other texts belong to another table.
+  const auto begins_line = [&](size_t i) {
+    const CJXQ_FloatRect& label = neighbours[i];
+    return std::ranges::none_of(neighbours.first(text_count), [&](const CJXQ_FloatRect& other) {
+      return other.left < label.left && other.bottom < label.Center().y && other.top > label.Center().y;
+    });
+  };
+  std::vector<size_t> with_labels = below;
+  std::ranges::copy_if(outside.members, std::back_inserter(with_labels), begins_line);
   TakeLabelsAlong(neighbours, text_count, with_labels, line_height, line_height, pushed.distances);
   return pushed;
 }

@@ -122,7 +122,7 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        {14, 14},
        true,
        {},
-       2},
+       1},
       {"an ornament in the corner of the page stays, and is not in the way",
        14,
        {{50, 250, 600, 664}, {50, 250, 400, 590}, {200, 300, 0, 500}},
@@ -223,20 +223,13 @@ TEST(RoomBelow, GapsAboveHeadingsStayWhereThePageHasRoom) {
   }
 }
 
-// A full column moves the foot of the page, whose number stands on the other side.
-TEST(RoomBelow, TheLastRowOfThePageMovesAsAWhole) {
-  const std::vector<CJXQ_FloatRect> neighbours = {{50, 250, 90, 664}, {50, 120, 72, 82}, {300, 310, 72, 82}};
-  const editors::Floors floors = {.usual = 36, .lowest = 4, .foot = 60, .last_text = 83};
-  EXPECT_THAT(editors::PushDown({50, 250, 672, 700}, 14, neighbours, 3, {}, floors, 14).distances,
-              testing::Each(testing::Gt(0)));
-}
-
+// Behind another text, a number is one of a table beside this one.
 TEST(RoomBelow, NumbersBeforeATableGoWithItsRows) {
   const editors::DrawnTable table = {{40, 260, 500, 705}, {40, 260, 660, 705}, {}};
   const std::vector<CJXQ_FloatRect> neighbours = {
-      {50, 250, 600, 612}, {25, 38, 600, 612}, {25, 38, 672, 684}};
-  EXPECT_THAT(editors::GrowRow({50, 250, 672, 700}, 14, neighbours, 3, table, {}, {36, 4}, 14).distances,
-              testing::ElementsAre(8, 8, 0));
+      {50, 250, 600, 612}, {25, 38, 600, 612}, {50, 250, 560, 572}, {25, 38, 560, 572}, {-60, 20, 560, 572}};
+  EXPECT_THAT(editors::GrowRow({50, 250, 672, 700}, 14, neighbours, 5, table, {}, {36, 4}, 14).distances,
+              testing::ElementsAre(8, 8, 8, 0, 0));
 }
 
 // The page's picture is cut into strips, each of which has a white ground. A text lies on the upper two.
@@ -273,16 +266,6 @@ TEST(DrawnTable, GroundsOfSeveralRowsAreOneTable) {
     EXPECT_EQ(table->rect, CJXQ_FloatRect(50, 250, count == 1 ? 500 : 460, 520));
     EXPECT_EQ(table->paths.size(), count);
   }
-}
-
-// Two tables of the same width, with a heading between them.
-TEST(DrawnTable, TablesWithUprightRulesEndWhereTheseDo) {
-  std::vector<pdf::PathEdges> paths;
-  for (const float y : {600.0f, 580.0f, 560.0f, 500.0f, 480.0f, 460.0f}) paths.push_back({{50, 250, y, y}});
-  EXPECT_TRUE(editors::FindDrawnTable({100, 530}, paths));
-  for (const float y : {560.0f, 460.0f}) paths.push_back({{50, 50, y, y + 40}, {250, 250, y, y + 40}});
-  EXPECT_FALSE(editors::FindDrawnTable({100, 530}, paths));
-  EXPECT_TRUE(editors::FindDrawnTable({100, 570}, paths));
 }
 
 // Word processors shade a paragraph only between the margins of its cell. Labels, which grow by themselves,

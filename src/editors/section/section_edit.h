@@ -357,7 +357,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool IsNote(const editors::Surroundings& around, const editors::DrawnTable& box) const;
   std::optional<editors::DrawnTable> FindTable(const editors::Surroundings& around,
                                                bool to_grow = false) const;
-  std::optional<editors::DrawnTable> FindGrowingTable(const editors::Surroundings& around) const;
   bool MakeRoomFor(float growth);
   bool CoversNeighbour(float old_right);
   void EndBeforeNeighbours();

@@ -265,15 +265,19 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
   constexpr float kLarger = 3;
   const CJXQ_FloatRect& text = around.text;
   const float height = std::min(around.line_height, text.Height());
-  // A ground of the page may begin where the table does, but doesn't grow.
+  // A ground of the page may begin where the table does, but is no row of it.
   constexpr size_t kRectangle = 4;
   std::vector<pdf::PathEdges> edges = around.edges;
   for (size_t i = 0; to_grow && i < edges.size(); ++i) {
     if (edges[i].size() == kRectangle && editors::RisesFromPaperEdge(around.rects[i], around.floors))
       edges[i].clear();
   }
-  std::optional<editors::DrawnTable> table =
-      editors::FindDrawnTable({text.left + std::min(height, text.Width()) / 2, text.top - height / 2}, edges);
+  const CJXQ_PointF first_letter = {text.left + std::min(height, text.Width()) / 2, text.top - height / 2};
+  std::optional<editors::DrawnTable> table = editors::FindDrawnTable(first_letter, edges);
+  if (!table) {
+    edges = around.edges;
+    table = editors::FindDrawnTable(first_letter, edges);
+  }
   // Boxes to tick that stand below each other look like rows, too.
   if (!table || text.Center().x > table->rect.right) return {};
   const bool has_more_cells = table->rect.Width() > table->cell.Width() + kLarger ||
@@ -304,12 +308,6 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
   }
   table->is_box = to_grow && IsNote(around, *table);
   return table->is_box ? std::move(table) : std::nullopt;
-}
-
-std::optional<editors::DrawnTable> Section::FindGrowingTable(const editors::Surroundings& around) const {
-  std::optional<editors::DrawnTable> table = FindTable(around, /*to_grow=*/true);
-  const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
-  return table && !IsFrameOfPage(table->cell, page) ? std::move(table) : std::nullopt;
 }
 
 // Returns whether a line that has become longer than `old_right` has reached something beside the text.
@@ -351,7 +349,7 @@ bool Section::MakeRoomFor(float growth) {
   const std::vector<Neighbour> neighbours = GetNeighbours();
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   const editors::Surroundings around = GetSurroundings(neighbours);
-  const std::optional<editors::DrawnTable> table = FindGrowingTable(around);
+  const std::optional<editors::DrawnTable> table = FindTable(around, /*to_grow=*/true);
   const editors::DrawnTable* const growing = table ? &*table : nullptr;
   const editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
   if (room_below_.Move(neighbours, down, growing, around.text, GetTurnedBox().ToPage(), *pushes_))
@@ -645,7 +643,7 @@ void Section::StayOnPage() {
 
   constexpr float kRounding = 1;
   const editors::Surroundings around = GetSurroundings(GetNeighbours());
-  const std::optional<editors::DrawnTable> table = FindGrowingTable(around);
+  const std::optional<editors::DrawnTable> table = FindTable(around, /*to_grow=*/true);
   const float growth = 2 * around.line_height;
   const editors::PushedDown down = editors::FindRoomBelow(around, table ? &*table : nullptr, growth);
   const bool is_full = edit_.GetTotalWords() > 0 && down.missing > 0;

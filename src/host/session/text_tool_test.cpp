@@ -612,25 +612,17 @@ TEST_P(GrowingText, TakesItsFrameOrGroundAlong) {
 }
 
 TEST_P(GrowingText, MovesShapesAndTheirTextsTogether) {
-  const auto table = [](int top, const std::string& last) {
-    std::string drawing = ".8 g 50 " + std::to_string(top - 20) + " 200 20 re f 0 g ";
-    for (const int y : {top, top - 20, top - 40, top - 60})
-      drawing += "50 " + std::to_string(y) + " m 250 " + std::to_string(y) + " l S ";
-    for (const std::string x : {"50 ", "150 ", "250 "})
-      drawing += x + std::to_string(top - 60) + " m " + x + std::to_string(top) + " l S ";
-    for (const int row : {0, 1, 2}) {
-      drawing += "BT /F 10 Tf 54 " + std::to_string(top - 14 - 20 * row) + " Td (Ab) Tj 100 0 Td (" +
-                 (row < 2 ? "Cd" : last) + ") Tj ET ";
-    }
-    return drawing;
-  };
+  std::string table = ".8 g 50 540 200 20 re f 0 g ";
+  for (const std::string y : {"560", "540", "520", "500"}) table += "50 " + y + " m 250 " + y + " l S ";
+  for (const std::string x : {"50 ", "150 ", "250 "}) table += x + "500 m " + x + "560 l S ";
+  for (const std::string y : {"546", "526", "506"})
+    table += "BT /F 10 Tf 54 " + y + " Td (Ab) Tj 100 0 Td (" + (y == "506" ? "Xy" : "Cd") + ") Tj ET ";
   const std::string line = "BT /F 10 Tf 50 480 Td (Note that there is a storm at sea) Tj ET";
   const struct {
     const char* what;
     std::string content;
     CJXQ_PointF click = {65, 483};
-  } cases[] = {{"a table, with another one above", table(560, "Ef") + table(460, "Xy") + line},
-               {"boxes to tick",
+  } cases[] = {{"boxes to tick",
                 "50 507 10 10 re S 50 457 10 10 re S 50 432 10 10 re S 50 407 10 10 re S BT /F 10 Tf 70 508 "
                 "Td (Apples) "
                 "Tj ET BT /F 10 Tf 70 458 Td (Cherries) Tj ET BT /F 10 Tf 70 433 Td (Damsons) Tj ET BT /F 10 "
@@ -638,7 +630,7 @@ TEST_P(GrowingText, MovesShapesAndTheirTextsTogether) {
                 "Td (Xigua) Tj ET " +
                     line},
                {"a row on a ground that reaches to the end of the page",
-                "1 g 50 0 200 580 re f 0 g " + table(560, "Xy"),
+                "1 g 50 0 200 580 re f 0 g " + table,
                 {160, 549}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
