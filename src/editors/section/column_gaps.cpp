@@ -21,10 +21,6 @@ constexpr float kSameColumn = 0.5f;
 // Some fonts name their blank a tab. The edit engine takes either for a blank.
 bool IsBlank(const CJXQPVT_Word& word) { return word.character == u' ' || word.character == u'\t'; }
 
-bool IsPartOfNumber(const CJXQPVT_Word& word) {
-  return IsBlank(word) || base::MajorClassOf(word.code_point) != base::MajorClass::Letter;
-}
-
 // All of a line, from left to right.
 std::vector<WideGap> FindGaps(Words& line, float width) {
   const auto are_letters = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
@@ -33,13 +29,8 @@ std::vector<WideGap> FindGaps(Words& line, float width) {
   };
   if (RunsToTheLeft(line)) return {};
   std::vector<WideGap> gaps;
-  // The bullets and numbers of lists are no text. Those of an axis or a row of a table have none behind them,
-  // and may stand closer than texts.
-  auto text = std::adjacent_find(line.begin(), line.end(), are_letters);
-  if (text == line.end() && std::ranges::all_of(line, IsPartOfNumber)) {
-    text = line.begin();
-    width = std::min(width, kNarrow);
-  }
+  // The bullets and numbers of lists are no text.
+  const auto text = std::adjacent_find(line.begin(), line.end(), are_letters);
   for (auto blank = std::find_if(text, line.end(), IsBlank); blank != line.end();) {
     const auto next = std::find_if_not(blank, line.end(), IsBlank);
     if (next == line.end()) break;

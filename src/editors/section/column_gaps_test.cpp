@@ -69,7 +69,6 @@ TEST(ColumnGaps, WideBlanksPartTextsUnlessTheyFillALine) {
     std::vector<std::u16string> rows;
     std::vector<size_t> gaps;
   } cases[] = {
-      {"the numbers of an axis", {u"0   5   10  15"}, {3}},
       {"prices", {u"green tea        3.00", u"hot coffee       4.00", u"tap water"}, {1, 1, 0}},
       {"a justified column",
        {u"logical  and  sound", u"programs      which", u"someone wrote there", u"for us"},

@@ -101,16 +101,17 @@ bool IsSmallBulletOf(const CJXQ_FloatRect& bullet, const CJXQ_FloatRect& text, f
          bullet.bottom > text.top - line_height;
 }
 
-// A box to tick beside any line of a text: forms have several lines of choices. It may stand higher
-// than the line.
-bool IsTickBoxOf(const CJXQ_FloatRect& box, const CJXQ_FloatRect& text, float line_height) {
-  constexpr float kSmallest = 0.6f, kLargest = 2, kFarthest = 1.5f;  // in line heights
+// A box to tick beside any line of a text: forms have several lines of choices. An empty one may be larger
+// and stand higher than the line.
+bool IsTickBoxOf(const CJXQ_FloatRect& box, const CJXQ_FloatRect& text, float line_height, bool is_empty) {
+  constexpr float kSmallest = 0.6f, kLargest = 1.5f, kLargestEmpty = 2, kFarthest = 1.5f;  // in line heights
   constexpr float kSquare = 1, kLeastOverlap = 0.5f;
   const float overlap = std::min(box.top, text.top) - std::max(box.bottom, text.bottom);
+  const bool is_beside_line = box.Center().y < text.top && box.Center().y > text.bottom;
   return std::abs(box.Width() - box.Height()) < kSquare && box.Height() > kSmallest * line_height &&
-         box.Height() < kLargest * line_height && box.right <= text.left &&
+         box.Height() < (is_empty ? kLargestEmpty : kLargest) * line_height && box.right <= text.left &&
          text.left - box.right < kFarthest * line_height &&
-         overlap > kLeastOverlap * std::min(box.Height(), text.Height());
+         (is_beside_line || (is_empty && overlap > kLeastOverlap * std::min(box.Height(), text.Height())));
 }
 
 // A label of text that runs to the left.
@@ -205,12 +206,15 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
     const auto is_before = [&](const CJXQ_FloatRect& text) {
       return IsLabelOf(box, text, label_height) || IsSmallBulletOf(box, text, line_height);
     };
+    const bool is_empty = std::ranges::none_of(neighbours.first(text_count), [&](const CJXQ_FloatRect& text) {
+      return box.ContainsPoint(text.Center().x, text.Center().y);
+    });
     const bool may_be_behind =
         label >= text_count && std::ranges::none_of(neighbours.first(text_count), is_before);
     const auto text = std::ranges::find_if(order, [&](size_t i) {
       return i < text_count && distances[i] > 0 &&
              (is_before(neighbours[i]) ||
-              (label >= text_count && IsTickBoxOf(box, neighbours[i], line_height)) ||
+              (label >= text_count && IsTickBoxOf(box, neighbours[i], line_height, is_empty)) ||
               (may_be_behind && IsBulletBehind(box, neighbours[i], line_height))) &&
              !are_parted(box, neighbours[i]);
     });

@@ -647,7 +647,8 @@ void Section::StayOnPage() {
   const float growth = 2 * around.line_height;
   const editors::PushedDown down = editors::FindRoomBelow(around, table ? &*table : nullptr, growth);
   const bool is_full = edit_.GetTotalWords() > 0 && down.missing > 0;
-  edit_.GetVariableText().SetDepthOfNext(is_full ? plate.Height() + growth - down.missing + kRounding
+  const float room = std::max(growth - down.missing, 0.0f);
+  edit_.GetVariableText().SetDepthOfNext(is_full ? plate.Height() + room + kRounding
                                                  : std::numeric_limits<float>::max());
 }
 

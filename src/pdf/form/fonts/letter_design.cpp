@@ -109,7 +109,7 @@ bool HasItalicSerifs(const CJXQPDF_Font& font) {
 }  // namespace
 
 std::optional<int> pdf::FixedPitchOf(const CJXQPDF_Font& font) {
-  if (!HasFixedPitch(font).value_or(font.GetFlags() & font_flag::kFixedPitch)) return std::nullopt;
+  if (!HasFixedPitch(font).value_or(false)) return std::nullopt;  // flags mean ideographs, too
   const int pitch = AdvanceOfFirst(font, u"nmwoeaitrslNHDOIE0123456789");
   return pitch > 0 ? std::optional(pitch) : std::nullopt;
 }
