@@ -555,7 +555,6 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
   PushedDown rest =
       PushDown(table.rect, row - missing, outside.rects, outside.text_count, rules, floors, line_height);
   pushed.has_room = missing <= 0 && rest.has_room;
-  pushed.missing = missing + rest.missing;
   if (table.is_box) {  // what it holds stays on the page
     for (const size_t i : in_row.members)
       pushed.distances[i] = std::max(pushed.distances[i] - missing - rest.missing, 0.0f);

@@ -634,22 +634,12 @@ std::vector<CJXQ_FloatRect> StripsAmong(std::vector<CJXQ_FloatRect> thin) {
 
 }  // namespace
 
-// Text that has no room below draws its lines closer, as far as it can.
+// Text that has no room below draws its lines closer.
 void Section::StayOnPage() {
   if (is_vertical_ || is_in_cell_ || GetAnnot() || !GetPDFPage()) return;
   const CJXQ_FloatRect plate = edit_.GetPlateRect();
   const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
   edit_.GetVariableText().SetDepth(plate.top - std::min(plate.bottom, page.bottom + editors::kLeastMargin));
-
-  constexpr float kRounding = 1;
-  const editors::Surroundings around = GetSurroundings(GetNeighbours());
-  const std::optional<editors::DrawnTable> table = FindTable(around, /*to_grow=*/true);
-  const float growth = 2 * around.line_height;
-  const editors::PushedDown down = editors::FindRoomBelow(around, table ? &*table : nullptr, growth);
-  const bool is_full = edit_.GetTotalWords() > 0 && down.missing > 0;
-  const float room = std::max(growth - down.missing, 0.0f);
-  edit_.GetVariableText().SetDepthOfNext(is_full ? plate.Height() + room + kRounding
-                                                 : std::numeric_limits<float>::max());
 }
 
 void Section::EndBeforeNeighbours() {

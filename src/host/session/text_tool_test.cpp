@@ -1383,23 +1383,6 @@ TEST_P(GrowingText, StaysOnThePage) {
   EXPECT_NEAR(HeightOf(u'k'), 22, 0.01);
 }
 
-TEST_P(GrowingText, DrawsItsLinesCloserOnAFullPage) {
-  Open(
-      "BT /F 10 Tf 12 TL 50 106 Td (Over the hills and far away it is known) Tj T* (that all who sleep there "
-      "have "
-      "to leave at) Tj T* (once when there is a storm, and we say so) Tj T* (each time that somebody asks "
-      "whether "
-      "the) Tj T* (harbour is closed, for the boats that lie) Tj T* (there are small and old, and nobody "
-      "wants) Tj "
-      "T* (to see them go down to the ground, where) Tj T* (Zebus never graze.) Tj ET "
-      "BT /F 10 Tf 50 7 Td (Xerxes) Tj ET");
-  host->Click(0, {65, 109});
-  host->Press(pdf::key::kEnd);
-  host->Press(pdf::key::kEnter);
-  host->Type(u"Quite so");
-  EXPECT_GT(HeightOf(u'Z') - HeightOf(u'X'), 9);
-}
-
 TEST_P(GrowingText, LinesFarApartStandForThemselves) {
   Open("BT /F 10 Tf 50 500 Td (Report) Tj 0 -60 Td (Members) Tj 0 -60 Td (Business) Tj ET");
   host->Click(0, {70, 503});

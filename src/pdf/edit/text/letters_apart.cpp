@@ -99,18 +99,14 @@ float CJXQPDF_VariableText::ReachBelow() const {
 }
 
 void CJXQPDF_VariableText::SpaceLines() {
-  constexpr float kClosest = 0.5f, kLittleCloser = 0.15f;
+  constexpr float kClosest = 0.5f;
   pdf::InnerRect content = GetInnerContentRect();
   content.bottom += PlaceLines(/*closer=*/0) + ReachBelow();
   const CSection &first = *sections_.front(), &last = *sections_.back();
   const bool has_lines = first.LineCount() > 0 && last.LineCount() > 0;
   const float top = has_lines ? first.rect.top + first.lines.front().y : 0,
               bottom = has_lines ? last.rect.top + last.lines.back().y : 0;
-  if (bottom > top) {
-    const float before_next = (content.bottom - depth_of_next_) / (bottom - top);
-    const float closer = std::max(std::min((content.bottom - depth_) / (bottom - top), kClosest),
-                                  before_next <= kLittleCloser ? before_next : 0);
-    if (closer > 0) content.bottom += PlaceLines(closer);
-  }
+  if (content.bottom > depth_ && bottom > top)
+    content.bottom += PlaceLines(std::min((content.bottom - depth_) / (bottom - top), kClosest));
   SetContentRect(content);
 }

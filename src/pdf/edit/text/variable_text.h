@@ -95,9 +95,6 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // Its lines draw closer, to half of their distances at most, before they reach this far below the top of
   // the plate.
   void SetDepth(float depth) { depth_ = depth; }
-  // They draw a little closer, if that is enough, before they reach so far down, where something follows that
-  // can't move.
-  void SetDepthOfNext(float depth) { depth_of_next_ = depth; }
   void SetRoomForPictures(std::vector<pdf::RoomForPicture> rooms) {
     Change(rooms_for_pictures_, std::move(rooms));
   }
@@ -306,5 +303,5 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   bool keeps_line_heights_ = false;
   std::vector<pdf::RoomForPicture> rooms_for_pictures_;
   float room_above_ = std::numeric_limits<float>::max();
-  float depth_ = std::numeric_limits<float>::max(), depth_of_next_ = depth_;
+  float depth_ = std::numeric_limits<float>::max();
 };
