@@ -351,7 +351,7 @@ bool Section::OnHomeKey(pdf::EventFlags keys) {
 }
 
 bool Section::OnEndKey(pdf::EventFlags keys) {
-  edit_.MoveEnd(HasShift(keys), HasControl(keys));
+  edit_.MoveEnd(HasShift(keys), HasControl(keys), [&](const CJXQ_FloatRect& gap) { return IsFilled(gap); });
   return true;
 }
 

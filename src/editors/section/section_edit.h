@@ -360,6 +360,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool MakeRoomFor(float growth);
   bool CoversNeighbour(float old_right);
   void EndBeforeNeighbours();
+  bool IsFilled(const CJXQ_FloatRect& gap) const;
   void StayOnPage();
   bool FillCell(float begin, float end, pdf::TextAlignment alignment);
   void FindCompanions();

@@ -634,6 +634,24 @@ std::vector<CJXQ_FloatRect> StripsAmong(std::vector<CJXQ_FloatRect> thin) {
 
 }  // namespace
 
+// Whether another text or a drawing stands in a gap of a line, such as the sign of a formula. Rules, frames
+// and fields are there in forms and tables, too.
+bool Section::IsFilled(const CJXQ_FloatRect& gap) const {
+  if (is_vertical_ || GetAnnot() || !GetPDFPage()) return false;
+  const float overlap = gap.Height() / 4;
+  const auto is_in_gap = [&](const CJXQ_FloatRect& rect) {
+    return rect.left > gap.left - overlap && rect.right < gap.right + overlap &&
+           rect.bottom < gap.top - overlap && rect.top > gap.bottom + overlap;
+  };
+  const std::vector<Neighbour> neighbours = GetNeighbours();
+  const editors::Surroundings around = GetSurroundings(neighbours);
+  for (size_t i = 0; i < around.rects.size(); ++i) {
+    const bool may_fill = neighbours[i].is_text || neighbours[i].is_image;
+    if (may_fill && neighbours[i].has_ink && is_in_gap(around.rects[i])) return true;
+  }
+  return std::ranges::any_of(around.drawings, is_in_gap);
+}
+
 // Text that has no room below draws its lines closer.
 void Section::StayOnPage() {
   if (is_vertical_ || is_in_cell_ || GetAnnot() || !GetPDFPage()) return;

@@ -1229,6 +1229,31 @@ TEST_P(GrowingText, TheEndKeyGoesFromTextToTextInARow) {
   EXPECT_EQ(ReopenedPage(*test::TestDocument(test::ReadFile(file))).Text(), u"Single1Headofhouse2Other3");
 }
 
+// The sign of a formula may be a text or drawing of its own.
+TEST_P(GrowingText, TheEndKeyPassesGapsInWhichSomethingStands) {
+  const std::string line = "BT /F 10 Tf 50 500 Td [(Cows) -3000 (Kids)] TJ ET ";
+  const struct {
+    std::string in_gap;
+    bool passes;
+  } cases[] = {
+      {"BT /F 24 Tf 82 496 Td (S) Tj ET", true},
+      {"82 500 m 86 512 90 512 94 500 c 90 504 86 504 82 500 c f", true},
+      {"80 498 m 100 498 l S", false},
+      {"88 490 m 88 515 l S", false},
+      {"40 500 m 70 530 100 530 140 500 c S", false},
+      {"BT /F 10 Tf 82 480 Td (S) Tj ET", false},
+  };
+  for (const auto& [in_gap, passes] : cases) {
+    SCOPED_TRACE(in_gap);
+    host.reset();
+    Open(line + in_gap);
+    host->Click(0, {52, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"Z");
+    EXPECT_EQ(PlaceOf(u'Z').x > PlaceOf(u'K').x, passes);
+  }
+}
+
 TEST_P(GrowingText, ANewLineBehindGoodsLeavesTheirPriceInPlace) {
   Open("BT /F 10 Tf 50 500 Td [(Vanilla Cake) -9000 ($65)] TJ ET");
   host->Click(0, {60, 503});

@@ -204,7 +204,9 @@ class CJXQ_Edit {
   void MoveLeft(bool shift = false);
   void MoveRight(bool shift = false);
   void MoveHome(bool shift = false, bool control = false);  // control: of the whole text
-  void MoveEnd(bool shift = false, bool control = false);
+  // Whether something that is not of this text stands in a gap of a line. Then the line goes on behind it.
+  using IsFilled = std::function<bool(const CJXQ_FloatRect& gap)>;
+  void MoveEnd(bool shift = false, bool control = false, const IsFilled& is_filled = {});
 
   // ---- Selection ----
 
@@ -394,6 +396,7 @@ class CJXQ_Edit {
   void FinishMove(const Place& target, bool shift, bool with_anchor);
   void MoveVertically(bool shift, Place (CJXQPDF_VariableText::*search)(const Place&, CJXQ_PointF) const);
   void MoveToEdge(const Place& target, bool shift, bool to_begin);
+  Place EndOfTextInLine(const IsFilled& is_filled);
   void UpdatePlaces();
   pdf::CaretState GetCaretState() const { return {caret_, {selection_begin_, selection_end_}}; }
   void SetCaretState(const pdf::CaretState& state);

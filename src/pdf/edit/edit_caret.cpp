@@ -103,13 +103,6 @@ Place BeforeWrap(CJXQPDF_VariableText& text, const Place& place) {
   return last && last->character == u' ' ? text.GetPrevWordPlace(place) : place;
 }
 
-// Returns where the text ends that stands behind the place in its line.
-Place EndOfTextInLine(CJXQPDF_VariableText& text, const Place& from) {
-  for (const Place& end : pdf::FindTextsBeforeGaps(text, from))
-    if (end > from) return end;
-  return BeforeWrap(text, text.GetLineEndPlace(from));
-}
-
 }  // namespace
 
 // ---- Moving ----
@@ -204,8 +197,15 @@ void CJXQ_Edit::MoveHome(bool shift, bool control) {
   MoveToEdge(control ? text_.GetBeginWordPlace() : text_.GetLineBeginPlace(caret_), shift, true);
 }
 
-void CJXQ_Edit::MoveEnd(bool shift, bool control) {
-  MoveToEdge(control ? text_.GetEndWordPlace() : EndOfTextInLine(text_, caret_), shift, false);
+void CJXQ_Edit::MoveEnd(bool shift, bool control, const IsFilled& is_filled) {
+  MoveToEdge(control ? text_.GetEndWordPlace() : EndOfTextInLine(is_filled), shift, false);
+}
+
+// Returns where the text ends that stands behind the caret in its line.
+Place CJXQ_Edit::EndOfTextInLine(const IsFilled& is_filled) {
+  for (const auto& [end, gap] : pdf::FindTextsBeforeGaps(text_, caret_))
+    if (end > caret_ && !(is_filled && is_filled(TextToEditRect(gap)))) return end;
+  return BeforeWrap(text_, text_.GetLineEndPlace(caret_));
 }
 
 void CJXQ_Edit::SetCaretByIndex(int index) {

@@ -340,7 +340,9 @@ bool CJXQ_Edit::Backspace() {
 bool CJXQ_Edit::Delete() {
   if (!IsReady()) return false;
   // Behind a text of a row there is nothing to delete: the next one keeps its place.
-  if (IsRichText() && std::ranges::count(pdf::FindTextsBeforeGaps(text_, caret_), caret_) > 0) return false;
+  if (IsRichText() &&
+      std::ranges::count(pdf::FindTextsBeforeGaps(text_, caret_), caret_, &pdf::TextBeforeGap::end) > 0)
+    return false;
   return DeleteText({caret_, NextCharacter(caret_)}, Fit::None,
                     [&] { Report(&IJXQ_Edit_OprNotify::OnDelete, caret_, old_caret_); });
 }

@@ -330,7 +330,8 @@ bool CJXQ_Edit::LeaveList() {
 std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& insert, bool undo) {
   BeginGroupUndo();
   // Behind a text of a row, a new line leaves the next ones in their row.
-  if (!IsSelected() && std::ranges::count(pdf::FindTextsBeforeGaps(text_, caret_), caret_) > 0)
+  if (!IsSelected() &&
+      std::ranges::count(pdf::FindTextsBeforeGaps(text_, caret_), caret_, &pdf::TextBeforeGap::end) > 0)
     MoveCaretTo(text_.GetLineEndPlace(caret_));
   if (IsSelected() && IsListItem(FindItemWith(GetSelectWordRange().begin.section)))
     ClearRange(GetSelectWordRange());

@@ -21,7 +21,7 @@ std::vector<CJXQPVT_Word> WordsOfLine(CJXQPDF_VariableText& text, const CJXQPVT_
   return words;
 }
 
-std::vector<CJXQPVT_WordPlace> FindTextsBeforeGaps(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at) {
+std::vector<TextBeforeGap> FindTextsBeforeGaps(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at) {
   constexpr float kLeast = 1.5f;  // in font sizes
   const std::vector<CJXQPVT_Word> line = WordsOfLine(text, at);
   const auto is_blank = [](const CJXQPVT_Word& word) { return word.character == u' '; };
@@ -32,7 +32,7 @@ std::vector<CJXQPVT_WordPlace> FindTextsBeforeGaps(CJXQPDF_VariableText& text, c
   };
   // In a line that goes on in the next one, wide blanks may be there to fill it.
   const bool is_last_line = text.GetLineEndPlace(at) == text.GetSectionEndPlace(at);
-  std::vector<CJXQPVT_WordPlace> ends;
+  std::vector<TextBeforeGap> texts;
   for (auto blank = std::ranges::find_if(line, is_blank); blank != line.end();) {
     const auto next = std::find_if_not(blank, line.end(), is_blank);
     if (next == line.end()) break;
@@ -40,11 +40,12 @@ std::vector<CJXQPVT_WordPlace> FindTextsBeforeGaps(CJXQPDF_VariableText& text, c
     const bool is_gap = is_last_line || std::prev(next)->props.page_line_width > 0;
     if (is_of_page && is_gap && !is_behind_label(blank)) {
       const CJXQPVT_Word& last = *std::prev(blank);
-      if (next->x - last.x - last.width > kLeast * last.font_size) ends.push_back(last.place);
+      const CJXQ_FloatRect gap = {last.x + last.width, next->x, last.y + last.descent, last.y + last.ascent};
+      if (gap.Width() > kLeast * last.font_size) texts.push_back({last.place, gap});
     }
     blank = std::find_if(next, line.end(), is_blank);
   }
-  return ends;
+  return texts;
 }
 
 }  // namespace pdf

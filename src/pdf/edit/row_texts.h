@@ -9,7 +9,12 @@
 namespace pdf {
 
 std::vector<CJXQPVT_Word> WordsOfLine(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at);
-// Returns where all texts of the line end but the last. The bullet or number of an item is no text.
-std::vector<CJXQPVT_WordPlace> FindTextsBeforeGaps(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at);
+
+struct TextBeforeGap {
+  CJXQPVT_WordPlace end;
+  CJXQ_FloatRect gap;
+};
+// Returns all texts of the line but the last. The bullet or number of an item is no text.
+std::vector<TextBeforeGap> FindTextsBeforeGaps(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at);
 
 }  // namespace pdf
