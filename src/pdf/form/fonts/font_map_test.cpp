@@ -2,11 +2,13 @@
 
 #include "host/file_writer.h"
 #include "pdf/font/faces/face_names.h"
+#include "pdf/font/fonts/cid_font.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/form/fonts/field_font_map.h"
 #include "pdf/page/cache/document_resource_cache.h"
+#include "pdf/writing/edited_font_writer.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
@@ -328,6 +330,42 @@ TEST(FontMap, LettersBesideThoseThatStoodInForOthersAreAsLarge) {
   const pdf::FontPtr found = fonts.GetFontByIndex(fonts.GetLookalikeFontIndex(U'x', subset));
   ASSERT_TRUE(found);
   EXPECT_EQ(found->GetFace().GetUnitsPerEm(), units_per_em);
+}
+
+// Other programs embed the letters of each script on their own, and say of regular ones that they are bold.
+TEST(FontMap, ASubsetWhoseLettersTellNothingIsLikeTheOthersOfItsFace) {
+  const test::ScratchFolder folder;
+  {
+    test::PdfBuilder builder;
+    builder.AddPage("");
+    test::TestDocument document(builder.Build());
+    for (const auto& [key, letters] : {std::pair("Mute", u"Ç"), {"Telling", u"Hill"}}) {
+      const auto font =
+          CreateCIDFontFromSubstitute(*document, {.name = u"Liberation Sans", .letter_size = 0.6f});
+      font->AddFlags(pdf::font_state::kGlyphIdCodes | pdf::font_state::kWidthsFromFace);
+      font->EncodeText(letters);
+      ASSERT_TRUE(UpdateEditedCIDFont(*font, /*force=*/true));
+      CJXQPDF_Dictionary& whole = *font->GetFontDict();
+      CJXQPDF_Dictionary& part = *whole.GetArrayFor("DescendantFonts")->GetDictAt(0);
+      whole.SetNameFor("BaseFont", "ABCDEF+F1");
+      part.SetNameFor("BaseFont", "ABCDEF+F1");
+      part.GetDictFor("FontDescriptor")->SetIntegerFor("StemV", 144);
+      document->GetRoot()->SetFor(key, whole.ReferenceOrClone(document.get()));
+    }
+    ASSERT_TRUE(host::SaveDocument(*document, folder.Path("subsets.pdf")));
+  }
+  test::TestDocument document(test::ReadFile(folder.Path("subsets.pdf")));
+  CPWL_FontMap fonts(*document);
+  const auto add = [&](const char* key) {
+    return fonts.GetOrAddFont(document->GetDocPageData().GetFont(document->GetRoot()->GetDictFor(key)));
+  };
+  const int mute = add("Mute");
+  add("Telling");
+  const pdf::FontPtr found = fonts.GetFontByIndex(fonts.GetLookalikeFontIndex(U'Z', mute));
+  ASSERT_TRUE(found);
+  const CJXQ_Font& face = found->GetFace();
+  EXPECT_FALSE(face.IsBold());
+  EXPECT_NEAR(face.GetGlyphBBox(face.GlyphOfCode('H')).top, 0.6 * 688, 15);
 }
 
 // Subsets often draw more letters than their "ToUnicode" has.

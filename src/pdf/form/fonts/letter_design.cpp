@@ -129,8 +129,7 @@ uint32_t pdf::DesignFlagsOf(const CJXQPDF_Font& font) {
   return flags;
 }
 
-bool pdf::IsBoldDesign(const CJXQPDF_Font& font) {
-  constexpr int kLeastWeight = 550;
+std::optional<bool> pdf::IsSurelyBold(const CJXQPDF_Font& font) {
   constexpr float kLeastStroke = 0.105f;  // ems; regular fonts stay below 0.1
   // Many subsets of TrueType fonts call themselves bold, whatever they look like.
   const bool says_bold = font.GetFace().IsBold();
@@ -140,7 +139,12 @@ bool pdf::IsBoldDesign(const CJXQPDF_Font& font) {
   // Many descriptors of regular fonts have a "StemV" like that of a bold one.
   if (const std::optional<float> stroke = MeasureStroke(font, u"lIihnmrHkEFTpd10", kAboveSerifs))
     return *stroke >= kLeastStroke;
-  if (says_bold) return true;
+  return says_bold ? std::optional(true) : std::nullopt;
+}
+
+bool pdf::IsBoldDesign(const CJXQPDF_Font& font) {
+  if (const std::optional<bool> is_bold = IsSurelyBold(font)) return *is_bold;
+  constexpr int kLeastWeight = 550;
   constexpr int kWidestStem = 280;  // some fonts of Chinese or Japanese are said to have more
   return font.GetStemV() <= kWidestStem && WeightOfStem(font.GetStemV()) >= kLeastWeight;
 }

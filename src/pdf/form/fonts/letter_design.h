@@ -19,4 +19,8 @@ std::optional<int> FixedPitchOf(const CJXQPDF_Font& font);
 // descriptor say. Its name may be a mere number.
 bool IsBoldDesign(const CJXQPDF_Font& font);
 
+// The same, but nothing if only the descriptor's width of stems tells. Many regular fonts have that of a bold
+// one.
+std::optional<bool> IsSurelyBold(const CJXQPDF_Font& font);
+
 }  // namespace pdf

@@ -174,6 +174,12 @@ bool HaveLettersOfOneSize(const CJXQ_Font& face, const CJXQ_Font& other) {
   return units == other_units || (pdf::IsUsualEm(units) && pdf::IsUsualEm(other_units));
 }
 
+bool HaveOneWeight(const CJXQPDF_Font& font, const CJXQPDF_Font& other) {
+  if (pdf::IsBoldDesign(font) == pdf::IsBoldDesign(other)) return true;
+  const bool is_sure = pdf::IsSurelyBold(font) && pdf::IsSurelyBold(other);
+  return !is_sure && font.GetFace().IsBold() == other.GetFace().IsBold();
+}
+
 // Returns whether the font shows ideographs, kana or Hangul.
 bool ShowsWideLetters(const CJXQPDF_Font& font) {
   const CJXQPDF_CIDFont* const composite = font.AsCIDFont();
@@ -470,8 +476,7 @@ std::vector<FontPtr> CPWL_FontMap::GetFontsOfFace(const CJXQPDF_Font& font, bool
         all_sizes ? !face.empty() && FaceOfAllSizes(other_name) == face : other_name == name;
     return name.empty() || !has_name ||  // many Type 3 fonts have none, and any look
            !HaveLettersOfOneSize(font.GetFace(), other->GetFace()) ||
-           other->GetFace().IsItalic() != font.GetFace().IsItalic() ||
-           pdf::IsBoldDesign(*other) != pdf::IsBoldDesign(font);  // subsets often don't say so
+           other->GetFace().IsItalic() != font.GetFace().IsItalic() || !HaveOneWeight(font, *other);
   });
   return fonts;
 }
@@ -497,9 +502,17 @@ int CPWL_FontMap::GetAlternateFontIndex(char32_t character, int index) {
   return is_alike ? candidate : -1;
 }
 
+bool CPWL_FontMap::IsBold(const CJXQPDF_Font& font) {
+  if (const std::optional<bool> is_bold = pdf::IsSurelyBold(font)) return *is_bold;
+  for (const FontPtr& subset : GetFontsOfFace(font)) {
+    if (const std::optional<bool> is_bold = pdf::IsSurelyBold(*subset)) return *is_bold;
+  }
+  return pdf::IsBoldDesign(font);
+}
+
 pdf::SubstituteRequest CPWL_FontMap::DescribeLookalike(const CJXQPDF_Font& font, char32_t character) {
   constexpr int kRegularWeight = 400;
-  const bool has_letters = font.IsEmbedded() || font.AsType3Font(), is_bold = pdf::IsBoldDesign(font);
+  const bool has_letters = font.IsEmbedded() || font.AsType3Font(), is_bold = IsBold(font);
   // Quotation marks, dashes and the like are as wide as the letters around them.
   const bool is_shared = character >= 0x2000 && character <= 0x206F;
   const FontCharset around =

@@ -119,6 +119,9 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   // A font whose family is called `name` or resembles it.
   pdf::FontPtr CreateDocumentFont(std::u16string_view name, pdf::FontCharset charset);
 
+  // Returns whether the font is bold, by other subsets of its face if its own letters don't tell.
+  bool IsBold(const CJXQPDF_Font& font);
+
   // What a font with the character has to look like beside `font`.
   pdf::SubstituteRequest DescribeLookalike(const CJXQPDF_Font& font, char32_t character);
   // Returns how large the letters of the face that serves the request have to be drawn beside `present`.
