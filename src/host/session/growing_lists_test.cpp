@@ -1,0 +1,322 @@
+// Lists that grow: their bullets and numbers.
+
+#include <gmock/gmock.h>
+
+#include "editors/manager/format_state.h"
+#include "host/session/scripted_host.h"
+#include "pdf/form/controls/keys.h"
+#include "testing/files.h"
+#include "testing/growing_text.h"
+#include "testing/test_document.h"
+
+namespace {
+
+using test::GrowingLine;
+using test::GrowingText;
+using test::ReopenedPage;
+using test::ShownGlyph;
+
+// The lines are one text, or one each.
+TEST_P(GrowingText, DrawnBulletsStayBesideTheirLines) {
+  for (const int distance : {14, 40}) {
+    SCOPED_TRACE(distance);
+    host.reset();
+    const std::string second = std::to_string(500 - distance);
+    Open("50 501 5 5 re f 50 " + std::to_string(501 - distance) +
+         " 5 5 re f BT /F 10 Tf 65 500 Td (Over the hills and far away) Tj ET BT /F 10 Tf 65 " + second +
+         " Td (Zebus graze in the sun) Tj ET");
+    host->Click(0, {100, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nwhere it is warm\nand dry\nall year");
+    EXPECT_LT(HeightOf(u'Z'), 480);
+    EXPECT_NEAR(HeightsOfShapes().front(), 501, 0.1);
+    EXPECT_NEAR(HeightsOfShapes().back() - HeightOf(u'Z'), 1, 0.1);
+    while (host->Undo()) continue;
+    EXPECT_NEAR(HeightsOfShapes().back(), 501 - distance, 0.01);
+  }
+}
+
+TEST_P(GrowingText, NewItemsGetADrawnBulletAndDeletedOnesLoseTheirs) {
+  const auto near = [](std::vector<float> heights) {
+    return testing::Pointwise(testing::FloatNear(0.1f), std::move(heights));
+  };
+  const auto add_item = [&] {
+    host->Click(0, {75, 489});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nZebus");
+  };
+  const std::string text =
+      " 5 re f BT /F 10 Tf 65 500 Td (Cows) Tj 0 -14 Td (Goats) Tj 0 -14 Td (Oxen) Tj ET";
+  Open("50 501 5 5 re f 50 487 5 5 re f 50 473 5" + text);
+  add_item();
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487, 473, 459}));
+  while (host->Undo()) continue;
+  add_item();
+  host->Press(pdf::key::kHome);
+  host->Press(pdf::key::kBackSpace);
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487, 459})) << "the first BackSpace takes the bullet";
+  EXPECT_NEAR(HeightOf(u'Z'), 472, 0.1);
+  while (host->Undo()) continue;
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487, 473}));
+
+  const auto delete_item = [&] {
+    host->Click(0, {75, 489});
+    host->Press(pdf::key::kHome);
+    host->Press(pdf::key::kEnd, pdf::kShiftKey);
+    host->Press(pdf::key::kDelete);
+    host->Press(pdf::key::kBackSpace);
+  };
+  add_item();
+  add_item();
+  delete_item();
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487, 473, 459})) << "new items keep theirs";
+  delete_item();
+  delete_item();
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487}));
+  while (host->Undo()) continue;
+  EXPECT_THAT(HeightsOfShapes(), near({501, 487, 473}));
+
+  host.reset();
+  Open("50 501 5 5 re f 50 487 6 4 re f 50 473 4" + text);
+  add_item();
+  EXPECT_EQ(HeightsOfShapes().size(), 3) << "each line has a sign of its own";
+}
+
+// White numbers on balls, as slides have them, above the number of the page.
+TEST_P(GrowingText, NumbersOnDrawnBulletsAreCountedOn) {
+  std::string content;
+  for (const auto& [y, number, text] : {std::tuple{500, "1", "Cows"}, {484, "2", "Goats"}}) {
+    const std::string height = std::to_string(y);
+    content += "0 0 .6 rg 50 " + std::to_string(y - 2) + " 9 9 re f BT 1 g /F 6 Tf 53 " + height + " Td (" +
+               number + ") Tj 0 g /F 10 Tf 12 0 Td (" + text + ") Tj ET ";
+  }
+  Open(content + "BT /F 6 Tf 300 20 Td (3/12) Tj ET");
+  const auto glyphs = [&] {
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    return ReopenedPage(*saved).Glyphs();
+  };
+  const auto text_of_page = [&] {
+    std::u16string text;
+    for (const ShownGlyph& glyph : glyphs()) text += glyph.letter;
+    return text;
+  };
+  host->Click(0, {75, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nZebus");
+  EXPECT_EQ(text_of_page(), u"1Cows2Zebus3Goats3/12");
+  EXPECT_THAT(HeightsOfShapes(), testing::Pointwise(testing::FloatNear(0.1f), {498.f, 482.f, 466.f}));
+  host->Click(0, {75, 487});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\n\nIbex");
+  EXPECT_EQ(text_of_page(), u"1Cows2ZebusIbex3Goats3/12");
+  EXPECT_EQ(HeightsOfShapes().size(), 3u) << "no number, no bullet";
+  const std::vector<ShownGlyph> shown = glyphs();
+  const auto typed = std::ranges::find(shown, u'I', &ShownGlyph::letter);
+  ASSERT_NE(typed, shown.end());
+  EXPECT_NEAR(typed->size, 10, 0.1) << "not as small as a number";
+  while (host->Undo()) continue;
+  EXPECT_EQ(text_of_page(), u"1Cows2Goats3/12");
+}
+
+TEST_P(GrowingLine, BulletsBelongToTheTextBehindThem) {
+  Open("BT /F 10 Tf 50 500 Td (\\225) Tj 20 0 Td (Hills) Tj -20 -14 Td (\\225) Tj 20 0 Td (Cows) Tj ET");
+  host->Click(0, {80, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nZebus");
+  EXPECT_NEAR(PlaceOf(u'Z').x, 70, 0.1);
+}
+
+TEST_P(GrowingText, TheOnlyValueBehindALabelIsPlacedByTheLinesAroundIt) {
+  const struct {
+    const char* what;
+    std::string lines;
+    bool keeps_beginning;
+  } cases[] = {
+      {"values",
+       "50 500 Td (Date:) Tj 100 0 Td (Q 13, 2031 at noon) Tj -100 -30 Td (Place:) Tj 100 0 Td (Hall) Tj",
+       true},
+      {"amounts", "50 500 Td (Rent) Tj 194.44 0 Td (Q 13) Tj -194.44 -30 Td (Light) Tj 197.78 0 Td (204) Tj",
+       false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 10 Tf " + c.lines + " ET");
+    const CJXQ_PointF before = PlaceOf(u'Q');
+    host->Click(0, {before.x + 9, before.y + 3});
+    host->Type(u"55");
+    const float moved = PlaceOf(u'Q').x - before.x;
+    EXPECT_NEAR(moved, c.keeps_beginning ? 0 : -11.12f, 0.5);
+  }
+}
+
+TEST_P(GrowingText, FlowsOnBelowTheTextOfItsListItem) {
+  const struct {
+    std::string label;
+    float room = 13;
+  } cases[] = {{"1."}, {"\\225"}, {"b\\)"}, {"6.3.1", 35}};
+  for (const auto& [label, room] : cases) {
+    SCOPED_TRACE(label);
+    host.reset();
+    const std::string to_text = std::to_string(room) + " 0 Td ";
+    Open("BT /F 10 Tf 50 500 Td (" + label + ") Tj " + to_text +
+         "(Once upon a time there was a king who had Kids) Tj 2 -12 Td (and a great wide garden "
+         "full of apple trees) Tj " +
+         std::to_string(-room - 2) + " -12 Td (" + label + ") Tj " + to_text + "2 0 Td (Zebu) Tj ET");
+    host->Click(0, {137 + room, 503});
+    host->Type(u"Q ");
+    EXPECT_NEAR(PlaceOf(u'K').x, 52 + room, 0.5);
+    EXPECT_NEAR(HeightOf(u'K'), 488, 0.1);
+    EXPECT_NEAR(PlaceOf(u'Z').x, 52 + room, 0.5);
+    host->Click(0, {137 + room, 491});
+    host->Press(pdf::key::kEnter);
+    host->Type(u"X");
+    EXPECT_NEAR(PlaceOf(u'X').x, 50 + room, 0.6) << "behind a label, as the text of the item above";
+  }
+}
+
+// "L" begins the lines below the new item.
+TEST_P(GrowingText, GetsNewItemsLikeTheOthers) {
+  const struct {
+    const char *what, *content;
+    CJXQ_PointF click;
+    char16_t label;
+    CJXQ_PointF place;
+  } cases[] = {
+      {"as far from the last one as others are",
+       "(1.) Tj 20 0 Td (Figs and dates for the whole of) Tj 0 -14 Td (our party) Tj -20 -22 Td (2.) Tj 20 0 "
+       "Td "
+       "(Tea) Tj -20 -22 Td (4.) Tj 20 0 Td (Last of all)",
+       {75, 467},
+       u'3',
+       {50, 442}},
+      {"behind lines that stand for themselves",
+       "(1.) Tj 20 0 Td (Figs) Tj -20 -19 Td (2.) Tj 20 0 Td (Tea In Bags) Tj 0 -14 Td (Sugar)",
+       {75, 470},
+       u'3',
+       {50, 448}},
+      {"behind a single one", "(6.) Tj 20 0 Td (Tea is served at nine)", {75, 503}, u'7', {50, 486}},
+      {"whose label a tab has brought to its place",
+       "-30 0 Td [( ) -2222 (6.)] TJ 50 0 Td (Tea is served at nine)",
+       {75, 503},
+       u'7',
+       {50, 486}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 12 Tf 50 500 Td " + std::string(c.content) + " Tj ET");
+    host->Click(0, c.click);
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nZebu");
+    EXPECT_NEAR(PlaceOf(c.label).x, c.place.x, 0.1);
+    EXPECT_NEAR(PlaceOf(c.label).y, c.place.y, 3);
+    EXPECT_NEAR(PlaceOf(u'Z').x, 70, 0.1);
+  }
+}
+
+// A number that grows takes its room from the gap behind it, and may leave none.
+TEST_P(GrowingText, CountsOnWideNumbersWithoutMovingTheText) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (8.) Tj 20 0 Td (Tea) Tj -20 -14 Td (9.) Tj 20 0 Td (Figs) Tj -20 -14 Td "
+      "(10.Kale) Tj 0 -14 Td (11.Rice) Tj ET");
+  host->Click(0, {85, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nZebu");
+  EXPECT_NEAR(PlaceOf(u'F').x, 70, 0.1);
+  EXPECT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  const std::u16string text = ReopenedPage(*saved).Text();
+  for (const std::u16string item : {u"11.Kale", u"12.Rice"}) EXPECT_NE(text.find(item), text.npos);
+}
+
+TEST_P(GrowingText, CountsOnAllItemsBelowANewOne) {
+  const struct {
+    const char *what, *items;
+    std::u16string last;
+  } cases[] = {{"a bracket touches its number",
+                "(8.) Tj 20 0 Td (Tea) Tj -20 -14 Td (9.) Tj 20 0 Td (Figs) Tj -20 -14 Td (10.\\(Kale\\)) Tj",
+                u"11.(Kale)"},
+               {"only some numbers end with a dot",
+                "(8.1. Tea) Tj 0 -14 Td (8.2. Figs) Tj 0 -14 Td (8.3 Kale) Tj", u"8.4Kale"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 12 Tf 50 500 Td " + std::string(c.items) + " ET");
+    host->Click(0, {75, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nZebu");
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    EXPECT_NE(ReopenedPage(*saved).Text().find(c.last), std::u16string::npos);
+  }
+}
+
+TEST_P(GrowingText, CountsOnNarrowLettersWithoutMovingTheText) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (e.) Tj 20 0 Td (Tea) Tj -20 -14 Td (f.) Tj 20 0 Td (Figs) Tj -20 -14 Td "
+      "(g.) Tj 20 0 Td (Kale) Tj ET");
+  host->Click(0, {85, 489});
+  host->Press(pdf::key::kHome);
+  host->Press(pdf::key::kEnd, pdf::kShiftKey);
+  host->Press(pdf::key::kDelete);
+  host->Press(pdf::key::kBackSpace);
+  EXPECT_NEAR(PlaceOf(u'f').x, 50, 0.1);
+  EXPECT_NEAR(PlaceOf(u'K').x, 70, 0.1);
+}
+
+TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
+  const struct {
+    const char *what, *column;
+    bool has_number;
+  } cases[] = {
+      {"the list goes on there", "(3. Ale) Tj 0 -14 Td (4. Rice) Tj", false},
+      {"a list of its own", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj", true},
+      {"the list goes on below another", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj 0 -40 Td (3. Oat) Tj", false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 12 Tf 50 500 Td (1. Tea) Tj 0 -14 Td (2. Figs) Tj ET BT /F 12 Tf 250 300 Td " +
+         std::string(c.column) + " ET");
+    host->Click(0, {75, 489});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nZebu");
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    const std::u16string text = ReopenedPage(*saved).Text();
+    EXPECT_NE(text.find(u"Zebu"), text.npos);
+    EXPECT_EQ(text.find(u"3.Zebu") != text.npos, c.has_number);
+  }
+}
+
+TEST_P(GrowingLine, AndThoseBelowBecomeOneList) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (Call the plumber about the tap) Tj 0 -16 Td (Pay the bill) Tj 0 -16 Td "
+      "(Return the library books) Tj 0 -40 Td (Thank you) Tj ET");
+  const auto choose = [&](int kind) {
+    ASSERT_TRUE(host->SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = kind}));
+  };
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kHome);
+  host->Press(pdf::key::kEnd, pdf::kShiftKey);
+  choose(13);
+  EXPECT_EQ(PlaceOf(u'1').y, 500);
+  EXPECT_EQ(PlaceOf(u'2').y, 0);  // only this line was selected
+  EXPECT_TRUE(host->Undo());
+  host->Press('A', pdf::kCtrlKey);
+  choose(13);
+  EXPECT_EQ(PlaceOf(u'1').y, 500);
+  EXPECT_EQ(PlaceOf(u'2').y, 484);
+  EXPECT_EQ(PlaceOf(u'3').y, 468);
+  EXPECT_EQ(PlaceOf(u'T').x, 50);
+  EXPECT_TRUE(host->Undo());
+  EXPECT_EQ(PlaceOf(u'3').y, 0);
+  host->Click(0, {60, 471}, pdf::kCtrlKey);
+  host->Click(0, {60, 431}, pdf::kCtrlKey);
+  choose(13);
+  EXPECT_EQ(PlaceOf(u'1').y, 468);
+  EXPECT_EQ(PlaceOf(u'2').y, 428);
+}
+
+}  // namespace

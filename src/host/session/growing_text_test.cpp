@@ -1,0 +1,745 @@
+// Paragraphs, titles and single lines that grow while somebody types, and what stands around them.
+
+#include "testing/growing_text.h"
+
+#include <gmock/gmock.h>
+
+#include <map>
+
+#include "editors/manager/format_state.h"
+#include "host/session/object_edits.h"
+#include "host/session/scripted_host.h"
+#include "pdf/form/controls/keys.h"
+#include "testing/files.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_document.h"
+
+namespace {
+
+using test::GrowingLine;
+using test::GrowingText;
+using test::ReopenedPage;
+using test::ShownGlyph;
+
+INSTANTIATE_TEST_SUITE_P(BothTools, GrowingText, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(TextTool, GrowingLine, testing::Values(false));
+
+TEST_P(GrowingText, LoweredFiguresStayInTheirLine) {
+  for (const char* const size : {"5", "6", "8"}) {
+    SCOPED_TRACE(size);
+    host.reset();
+    Open("BT /F 12 Tf 50 514 Td (Some water) Tj 0 -14 Td (H) Tj /F " + std::string(size) +
+         " Tf 8.7 -2 Td (2) Tj /F 12 Tf 4.5 2 Td (O is wet) Tj 0 -14 Td (everywhere) Tj ET");
+    host->Click(0, {80, 503});
+    host->Press(pdf::key::kHome);
+    host->Type(u"Z");
+    EXPECT_NEAR(PlaceOf(u'Z').y, 500, 0.05);
+    EXPECT_NEAR(PlaceOf(u'2').x, 66, 0.1);
+    EXPECT_NEAR(PlaceOf(u'2').y, 498, 0.05);
+    EXPECT_NEAR(PlaceOf(u'O').x, 70.5, 0.1);
+  }
+}
+
+TEST_P(GrowingText, LettersThatOutgrowTheirLineAreShownWhole) {
+  Open("BT /F 12 Tf 50 500 Td (HHHH) Tj ET");
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kEnd);
+  host->Press(pdf::key::kLeft, pdf::kShiftKey);
+  ASSERT_TRUE(host->SetTextFormat({.mask = pdf::text_format::kFontSize, .font_size = 40}));
+  const CJXQ_DIBitmap picture = host->Draw(0, 1);
+  int ink = 0;
+  for (int x = 50; x < 150; ++x) ink += (picture.GetPixel(x, 600 - 525) & 0xFF) < 0x40;
+  EXPECT_GT(ink, 3);
+}
+
+TEST_P(GrowingText, PastedWordsStandOnItsBaseline) {
+  Open("BT /F 12 Tf 50 500 Td (Zebu) Tj ET BT /F 20 Tf 50 400 Td (Big) Tj ET");
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kHome);
+  host->Press(pdf::key::kEnd, pdf::kShiftKey);
+  host->Press('X', pdf::kCtrlKey);
+  host->Click(0, {60, 405});
+  host->Press(pdf::key::kEnd);
+  host->Press('V', pdf::kCtrlKey);
+  EXPECT_NEAR(HeightOf(u'Z'), HeightOf(u'B'), 0.01);
+}
+
+TEST_P(GrowingText, TakesHtmlThatComesWithoutPlainText) {
+  Open("BT /F 12 Tf 50 500 Td (One line) Tj ET");
+  host->clipboard_formats["HTML Format"] = "<html><body><p>Zebus <b>graze</b></p></body></html>";
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kEnd);
+  host->Press('V', pdf::kCtrlKey);
+  EXPECT_NEAR(HeightOf(u'Z'), 500, 0.01);
+  EXPECT_NEAR(HeightOf(u'g'), 500, 0.01);
+}
+
+TEST_P(GrowingText, TallerLettersLeaveLinesWhereTheyAre) {
+  Open("BT /F 12 Tf 50 500 Td (One line) Tj 0 -14 Td (Two lines) Tj 0 -14 Td (Last of all) Tj ET");
+  for (const float y : {500.0f, 486.0f, 472.0f}) {
+    host->Click(0, {60, y + 3});
+    host->Type(u"\u6F22");
+    EXPECT_NEAR(HeightOf(u'O'), 500, 0.01);
+    EXPECT_NEAR(HeightOf(u'T'), 486, 0.01);
+    EXPECT_NEAR(HeightOf(u'L'), 472, 0.01);
+  }
+}
+
+// Other programs put watermarks, page numbers and the like on a page, here a turned one into an empty cell.
+TEST_P(GrowingText, MayStandInAStamp) {
+  std::string table;
+  for (const char* const cell : {"50 100", "150 100", "50 160", "150 160", "50 220", "150 220"})
+    table += std::string(cell) + " 100 60 re S ";
+  Open("q " + table +
+           "Q /Artifact<</Subtype/Watermark/Type/Pagination>>BDC q 0 .5 -.5 0 200 100 cm /X Do Q EMC "
+           "BT /F 12 Tf 60 240 Td (Over) Tj 100 0 Td (the) Tj -100 -60 Td (hills) Tj 100 0 Td (and) Tj ET",
+       "", "BT /F 24 Tf 40 20 Td (Paid) Tj ET");
+  host->Click(0, {186, 133}, 0, /*times=*/2);
+  host->Type(u"Zum");
+  const auto expect_at = [&](char16_t letter, CJXQ_PointF place) {
+    EXPECT_NEAR(PlaceOf(letter).x, place.x, 0.1) << static_cast<char>(letter);
+    EXPECT_NEAR(PlaceOf(letter).y, place.y, 0.1) << static_cast<char>(letter);
+  };
+  expect_at(u'P', {});
+  expect_at(u'Z', {190, 120});
+  expect_at(u'm', {190, 134});
+  expect_at(u'h', {163.34f, 240});
+  while (host->Undo()) continue;
+  expect_at(u'Z', {});
+  expect_at(u'P', {190, 120});
+}
+
+// To make it bolder, or in strips with a clip each.
+TEST_P(GrowingText, ThatIsPrintedSeveralTimesChangesAsOne) {
+  const std::string text = "BT /F 12 Tf 1 0 0 1 50 500 Tm (Over the hills) Tj ET ";
+  const struct {
+    const char* what;
+    std::string content;
+    int times;  // that it is printed in the end
+  } cases[] = {
+      {"bolder", text + "BT /F 12 Tf 1 0 0 1 50.3 500 Tm (Over the hills) Tj ET", 2},
+      {"in strips", "q 0 503 400 99 re W n " + text + "Q q 0 480 400 23 re W n " + text + "Q", 1},
+      {"bolder, by one text", "BT /F 12 Tf 50 500 Td [(Over the hills) 5810 (Over the hills)] TJ ET", 2},
+      {"below a ground and above it", text + "0.6 g 0 480 400 40 re f 0 g " + text, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.content);
+    host->Click(0, {52, 503});
+    host->Press(pdf::key::kHome);
+    host->Type(u"Zebu ");
+    host->Commit();
+    EXPECT_NEAR(PlaceOf(u'Z').x, 50, 0.5);
+    const test::TestDocument saved(test::ReadFile(file));
+    const ReopenedPage page(*saved);
+    const std::vector<ShownGlyph> glyphs = page.Glyphs();
+    for (const char16_t letter : {u'Z', u'O', u's'})
+      EXPECT_EQ(std::ranges::count(glyphs, letter, &ShownGlyph::letter), c.times);
+    EXPECT_GT(PlaceOf(u'O').x, 70);
+    for (const auto& object : page.page.GetObjects())
+      EXPECT_TRUE(object->clip_path.IsNull() ||
+                  object->clip_path.GetClipBox().ContainsRect(object->GetPaintedBox()));
+    EXPECT_TRUE(page.page.GetObjects().back()->IsText());
+    while (host->Undo()) continue;
+    EXPECT_NEAR(PlaceOf(u'O').x, 50, 0.01);
+  }
+}
+
+TEST_P(GrowingText, IsAsLargeAsTheTextThatItJoins) {
+  const struct {
+    const char* what;
+    std::string content;
+    CJXQ_PointF click;
+    int times;
+    float size;
+  } cases[] = {
+      {"a word before a raised sign",
+       "BT /F 16 Tf 50 500 Td (ACME) Tj /F 8 Tf 47 6 Td (R) Tj /F 16 Tf 11 -6 Td (tools) Tj ET",
+       {60, 504},
+       2,
+       16},
+      {"a number before the mark of a note",
+       "BT /F 11 Tf 50 500 Td (83.190) Tj /F 6.6 Tf 34 4.5 Td (1) Tj ET",
+       {60, 503},
+       2,
+       11},
+      {"a value behind its caption",
+       "BT /F 14 Tf 50 500 Td (Date) Tj /F 10 Tf 60 0 Td (Friday) Tj ET",
+       {110.5f, 503},
+       1,
+       10},
+      {"a word before the first",
+       "BT /F 14 Tf 50 500 Td (Dates) Tj /F 10 Tf 42 0 Td (and names) Tj ET",
+       {50.5f, 503},
+       1,
+       14},
+      {"a word before the first of another line",
+       "BT /F 12 Tf 50 500 Td (Over the hills and far away) Tj /F 13 Tf 150 0 Td (well-) Tj "
+       "/F 12 Tf -150 -14 Td (known zebus graze in the sun all day.) Tj ET",
+       {50.5f, 489},
+       1,
+       12},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.content);
+    host->Click(0, c.click, 0, c.times);
+    host->Type(u"Zebu ");
+    host->Commit();
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    for (const ShownGlyph& glyph : ReopenedPage(*saved).Glyphs()) {
+      if (glyph.letter == u'Z' || glyph.letter == u'b') {
+        EXPECT_NEAR(glyph.size, c.size, 0.01);
+      }
+    }
+  }
+}
+
+// In narrow columns, a justified line may have a single blank.
+TEST_P(GrowingText, TheEndKeyPassesBlanksThatFillTheLine) {
+  Open("BT /F 10 Tf 50 500 Td [(Knows) -2000 (about)] TJ 0 -12 Td (electrical tools) Tj ET");
+  host->Click(0, {52, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"Z");
+  EXPECT_GT(PlaceOf(u'Z').x, PlaceOf(u'b').x);
+}
+
+// A ground that fades is drawn as strips; they are no rules.
+TEST_P(GrowingText, TitlesRunOnOverTheStripsOfTheirGround) {
+  std::string strips = ".9 g ";
+  for (int x = 50; x < 250; x += 2) strips += std::to_string(x) + " 490 2 20 re f ";
+  Open(strips + "0 g BT /F 12 Tf 52 496 Td (Long name) Tj ET");
+  host->Click(0, {70, 499});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" of Xylo");
+  EXPECT_NEAR(HeightOf(u'X'), 496, 0.1);
+}
+
+// The longer text leaves two points on each side.
+TEST_P(GrowingText, ATitleBetweenTwoRulesComesCloserToThem) {
+  Open("50 500 m 172.3 500 l S 227.7 500 m 350 500 l S BT /F 12 Tf 180.99 496 Td (Page 3) Tj ET");
+  host->Click(0, {195, 499});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"12");
+  EXPECT_NEAR(HeightOf(u'1'), 496, 0.1);
+  EXPECT_NEAR(HeightOf(u'2'), 496, 0.1);
+}
+
+// Some producers set the blanks of a line as texts of their own.
+// It happens to end where a text far above does.
+TEST_P(GrowingText, ACaptionStaysClearOfTheParagraphAroundIt) {
+  Open(
+      "BT /F 10 Tf 200 560 Td (A day in the green hills) Tj ET "
+      "BT /F 10 Tf 50 400 Td (The oldest farm of the valley lies) Tj 0 -12 Td (high above the lake, and to) "
+      "Tj "
+      "0 -12 Td (this day the zebus graze there) Tj 0 -12 Td (without any fence.) Tj 0 -12 Td "
+      "(In the summer people come from all over the country to see them.) Tj ET "
+      "BT /F 8 Tf 231.35 394 Td (A zebu with her calf) Tj ET");
+  host->Click(0, {231.8f, 397});
+  host->Type(u"Quite a proud ");
+  EXPECT_NEAR(PlaceOf(u'Q').x, 231.35, 0.5);
+}
+
+TEST_P(GrowingText, SingleLinesRunOnOverBlanks) {
+  for (const std::string blanks : {"  ", "\\001"}) {  // which is a no-break space
+    SCOPED_TRACE(blanks);
+    host.reset();
+    Open("BT /F 12 Tf 50 500 Td (Name) Tj ET BT /F 12 Tf 150 500 Td (" + blanks + ") Tj 0 -99 Td (12) Tj ET");
+    host->Click(0, {80, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" of the old Zebu");
+    EXPECT_NEAR(HeightOf(u'Z'), 500, 0.1);
+  }
+}
+
+TEST_P(GrowingText, StaysOnThePage) {
+  Open(
+      "BT /F 10 Tf 12 TL 50 46 Td (Over the hills and far away from here where) Tj T* "
+      "(the cows graze all day long in the grass, as) Tj T* (they always did when we were kids) Tj ET");
+  host->Click(0, {50.5f, 49});
+  host->Type(u"On and on and up and up and down again we go, and round and round the Zebus, and ");
+  EXPECT_GT(HeightOf(u'k'), 4) << "lines draw closer";
+  while (host->Undo()) continue;
+  EXPECT_NEAR(HeightOf(u'k'), 22, 0.01);
+}
+
+TEST_P(GrowingText, LinesFarApartStandForThemselves) {
+  Open("BT /F 10 Tf 50 500 Td (Report) Tj 0 -60 Td (Members) Tj 0 -60 Td (Business) Tj ET");
+  host->Click(0, {70, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" on the hills and on the cows that graze there all day long as well as the Zebus");
+  EXPECT_NEAR(HeightOf(u'Z'), 489, 2);
+  EXPECT_NEAR(HeightOf(u'M'), 440, 0.1);
+}
+
+TEST_P(GrowingLine, LongWordsEndBeforeTheNextText) {
+  Open("BT /F 10 Tf 50 500 Td (Hay) Tj 60 0 Td (12) Tj ET 100 480 1 40 re f");
+  host->Click(0, {60, 503}, 0, 2);
+  host->Type(u"ZebusAndOtherCattle");
+  EXPECT_LT(HeightOf(u'C'), 495);
+}
+
+TEST_P(GrowingText, LinesEndAsFarFromTheEdgeAsTheyBegin) {
+  Open("BT /F 10 Tf 50 500 Td (Over the hills and far away) Tj ET");
+  host->Click(0, {100, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" from here where the zebus graze Quietly");
+  EXPECT_NEAR(PlaceOf(u'Q').x, 50, 0.1);
+  EXPECT_NEAR(HeightOf(u'O'), 500, 0.1);
+}
+
+TEST_P(GrowingText, LinesEndWithTheParagraphsAround) {
+  const auto paragraph = [](int y) {
+    return "BT /F 10 Tf 50 " + std::to_string(y) +
+           " Td (Zebus graze on all the hills around us and) Tj 0 -12 Td (nobody knows where) Tj ET ";
+  };
+  Open(paragraph(550) + "BT /F 10 Tf 50 520 Td (Over the hills and far) Tj ET " + paragraph(500));
+  host->Click(0, {100, 523});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" away from here Quietly");
+  EXPECT_NEAR(PlaceOf(u'Q').x, 50, 0.1);
+}
+
+TEST_P(GrowingText, SingleLinesGrowToWhereThereIsRoom) {
+  const std::string letter =
+      " BT /F 10 Tf 50 500 Td (The zebus graze on the hills all day, and nobody) Tj 0 -12 Td (knows) Tj ET";
+  const struct {
+    const char* what;
+    std::string line;
+    CJXQ_PointF click;
+    float first, last;  // where the text begins and ends
+    float middle = 200;
+  } cases[] = {
+      {"a date at the right margin",
+       "BT /F 10 Tf 297.75 540 Td (6 May 2031) Tj ET" + letter,
+       {320, 543},
+       0,
+       350},
+      {"one above a line that ends with blanks",
+       "BT /F 10 Tf 217.75 540 Td (6 May 2031) Tj ET BT /F 10 Tf 50 480 Td (The zebus graze on the hills all "
+       "day, and nobody       ) Tj ET BT /F 12 Tf 50 510 Td (Head of it) Tj ET",
+       {240, 543},
+       0,
+       270},
+      {"a label on a ground that nobody sees",
+       "1 g 45 530 81 20 re f 45 505 40 25 re f 0 g BT /F 10 Tf 50 540 Td (Agree to all of it) Tj 0 -28 Td "
+       "(Other) Tj ET",
+       {60, 543},
+       50,
+       0},
+      {"a title that is the widest line",
+       "BT /F 10 Tf 160.82 500 Td (Zebus on the hills) Tj 20.84 -40 Td (by Anna) Tj ET",
+       {200, 503},
+       0,
+       0},
+      {"a title of two lines",
+       "BT /F 10 Tf 138.87 500 Td (What we have learned from) Tj 19.72 -14 Td (ten years of rowing) Tj ET",
+       {200, 503},
+       0,
+       0},
+      {"a title over a column",
+       "BT /F 10 Tf 100 500 Td (Zebus on the hills) Tj 20.84 -40 Td (by Anna) Tj ET",
+       {140, 503},
+       0,
+       0,
+       139.2f},
+      {"a date at a wider right margin",
+       "BT /F 10 Tf 217.75 540 Td (6 May 2031) Tj ET" + letter,
+       {240, 543},
+       0,
+       270},
+      {"a label that ends where the one below does",
+       "BT /F 10 Tf 213.31 540 Td (Subtotal) Tj -53.91 -14 Td (To be paid by 4 May) Tj "
+       "28.91 -14 Td (Tax and more) Tj 106.11 0 Td (154.76) Tj 0 14 Td (392.22) Tj 0 14 Td (525.58) Tj ET",
+       {235, 543},
+       0,
+       250},
+      {"one in a column at the right margin",
+       "BT /F 10 Tf 280 540 Td (Hill and Meadow) Tj 0 -14 Td (Kiel) Tj ET" + letter,
+       {300, 543},
+       280,
+       0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.line);
+    host->Click(0, c.click);
+    host->Press(pdf::key::kHome);
+    host->Type(u"Q ");
+    host->Press(pdf::key::kEnd);
+    host->Type(u" X");
+    const CJXQ_PointF begin = PlaceOf(u'Q'), end = PlaceOf(u'X');
+    EXPECT_NEAR(begin.y, c.click.y - 3, 0.1);
+    EXPECT_NEAR(end.y, c.click.y - 3, 0.1);
+    const float last = end.x + 6.67f;
+    if (c.first > 0) {
+      EXPECT_NEAR(begin.x, c.first, 0.5);
+    } else if (c.last > 0) {
+      EXPECT_NEAR(last, c.last, 0.5);
+    } else {
+      EXPECT_NEAR(begin.x + last, 2 * c.middle, 1) << "centred";
+    }
+  }
+}
+
+TEST_P(GrowingText, AnIndentedParagraphOfTwoFullLinesFlowsOnAtTheLeft) {
+  Open(
+      "BT /F 10 Tf -0.096 Tw 65 500 Td (Once upon a time there was a king who had a very large Kitchen) Tj "
+      "1.013 Tw -15 -12 Td (garden, and in it stood an apple tree that bore golden fruit in May) Tj ET");
+  host->Click(0, {65.5f, 503});
+  host->Type(u"Quite ");
+  EXPECT_NEAR(PlaceOf(u'Q').x, 65, 0.1);
+  EXPECT_NEAR(PlaceOf(u'K').x, 50, 0.1);
+  EXPECT_NEAR(PlaceOf(u'M').y, 476, 0.1);
+  EXPECT_LT(PlaceOf(u'M').x, 120);
+}
+
+TEST_P(GrowingText, LinesThatStandForThemselvesStayApart) {
+  const struct {
+    const char* what;
+    std::string page;
+    CJXQ_PointF click;  // on the longest line
+    float next;         // the height of the next one, which begins with a Z
+  } cases[] = {
+      {"things to do",
+       "BT /F 10 Tf 50 500 Td (Call the plumber about the kitchen tap) Tj 0 -14 Td (Zip up the tent) Tj 0 "
+       "-14 "
+       "Td (Return the library books) Tj ET",
+       {100, 503},
+       486},
+      {"opening hours in a cell",
+       "30 420 340 100 re S 30 460 m 370 460 l S 300 420 m 300 520 l S BT /F 10 Tf 36 504 Td "
+       "(Saturday 9 am to 11 pm) Tj 0 -14 Td (Z-day 9 am to 5 pm) Tj 0 -14 Td (Monday 9 am to 5 pm) Tj 0 -40 "
+       "Td (Total) Tj 270 0 Td (12) Tj 0 68 Td (Next) Tj ET",
+       {60, 507},
+       490},
+      {"an invitation",
+       "BT /F 10 Tf 143.31 500 Td (Wednesday, 4 May, 7 pm) Tj 15.29 -14 Td (Zoo Hall, Mill Lane) Tj 18.62 "
+       "-14 "
+       "Td (Free entry) Tj ET",
+       {200, 503},
+       486},
+      {"one whose lines are nearly as long",
+       "BT /F 10 Tf 97.45 500 Td (Wednesday, 4 May, 7 pm, doors open at 6 pm) Tj -1.11 -14 Td "
+       "(Zoo Hall, 5 Mill Lane, behind the next town hall) Tj ET",
+       {200, 503},
+       486},
+      {"the sender of a letter",
+       "BT /F 10 Tf 288.87 500 Td (1234 Norwich) Tj 20 -14 Td (Zoe Berg) Tj -11.12 -14 Td (5 May 2031) Tj ET",
+       {320, 503},
+       486},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.page);
+    host->Click(0, c.click);
+    host->Press(pdf::key::kEnd);
+    host->Type(u" or later, Quincy");
+    EXPECT_NEAR(HeightOf(u'Q'), c.click.y - 3, 0.1);
+    EXPECT_NEAR(HeightOf(u'Z'), c.next, 0.1);
+  }
+}
+
+TEST_P(GrowingText, RunsToTheLeftAndStaysInTheMiddle) {
+  test::PdfBuilder pdf;
+  const std::string letters = pdf.AddStream(
+      "", "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <61> <7A> <05D0> endbfrange");
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + letters + ">>");
+  pdf.AddPage(
+      "BT /F 10 Tf 80 500 Td (abcd efgh ijkl mnop abcd efgh ijkl mnop) Tj 3 -14 Td (efgh ijkl mnop abcd efgh "
+      "ijkl mnop abc) Tj 3 -14 Td (ijkl mnop abcd efgh ijkl mnop abcd ef) Tj 102 -14 Td (mno) Tj ET",
+      "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  document.emplace(pdf.Build());
+  host.emplace(**document);
+  GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+  host->Click(0, {150, 503}, 0, 2);
+  host->Type(u"\u05D0\u05D1");
+  ASSERT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  std::map<int, std::pair<float, float>> lines;  // by their heights: where they begin and end
+  for (const ShownGlyph& glyph : ReopenedPage(*saved).Glyphs()) {
+    if (glyph.letter == u' ') continue;
+    const auto line =
+        lines.try_emplace(static_cast<int>(std::lround(glyph.at.y)), glyph.at.x, glyph.at.x).first;
+    line->second.first = std::min(line->second.first, glyph.at.x);
+    line->second.second = std::max(line->second.second, glyph.at.x);
+  }
+  EXPECT_GE(lines.size(), 4u);
+  for (const auto& [height, line] : lines) EXPECT_NEAR(line.first + line.second + 6, 394, 3) << height;
+}
+
+// The editor sets names in Latin letters and their quotation marks in another order than this page.
+TEST_P(GrowingText, TypedHebrewLettersStandBesideTheOthers) {
+  test::PdfBuilder pdf;
+  const std::string letters = pdf.AddStream(
+      "", "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <61> <7A> <05D0> endbfrange");
+  const std::string latin = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding";
+  const std::string latin_font = pdf.Add(latin + ">>"),
+                    hebrew_font = pdf.Add(latin + "/ToUnicode " + letters + ">>");
+  pdf.AddPage(
+      "BT /F 10 Tf 100 500 Td (  \") Tj /G 10 Tf (despite.txt\") Tj /F 10 Tf (,\" ) Tj /G 10 Tf "
+      "(scan.txt\") Tj /F 10 Tf ( snq gbt scnulr edkk) Tj ET BT 100 486 Td (   : ok ha eqh gs) Tj ET",
+      "/MediaBox[0 0 400 600]/Resources<</Font<</F " + hebrew_font + "/G " + latin_font + ">>>>");
+  document.emplace(pdf.Build());
+  host.emplace(**document);
+  GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+  host->Click(0, {281.3f, 503});
+  host->Type(u"\u05E9");
+  ASSERT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  const std::vector<ShownGlyph> glyphs = ReopenedPage(*saved).Glyphs();
+  const auto typed = std::ranges::find(glyphs, u'\u05E9', &ShownGlyph::letter);
+  ASSERT_TRUE(typed != glyphs.begin() && typed != glyphs.end());
+  EXPECT_NEAR(typed->at.x - typed[-1].at.x, 5.56, 0.1);
+  EXPECT_NEAR(typed[1].at.x - typed->at.x, 5, 0.1);
+}
+
+// Some producers print the last colon over its blank, and some fonts call their blank a vowel mark.
+TEST_P(GrowingText, HebrewWordsAreKnownByTheirBlanks) {
+  const struct {
+    const char* what;
+    CJXQ_PointF click;
+    int clicks;
+    std::u16string text;  // then, from left to right
+  } cases[] = {{"between two letters",
+                {153, 503},
+                1,
+                u":\u05D1\u05D0\u05D3\u05D2\u05D5\u05D4\u05D8\u05D7\u05D6\u05E9\u05D1\u05D0"},
+               {"on a word", {138.5f, 503}, 2, u":\u05D1\u05D0\u05D3\u05D2\u05E9\u05D6\u05D1\u05D0"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    test::PdfBuilder pdf;
+    const std::string letters =
+        pdf.AddStream("",
+                      "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar "
+                      "<20> <064B> endbfchar 1 beginbfrange <61> <7A> <05D0> endbfrange");
+    const std::string font = pdf.Add(
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/ToUnicode " + letters + ">>");
+    pdf.AddPage("BT /F 10 Tf 100 500 Td [( )278(:)] TJ (badc feih gba) Tj ET",
+                "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    document.emplace(pdf.Build());
+    host.emplace(**document);
+    GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+    host->Click(0, c.click, 0, c.clicks);
+    host->Type(u"\u05E9");
+    ASSERT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    std::vector<ShownGlyph> glyphs = ReopenedPage(*saved).Glyphs();
+    std::ranges::sort(glyphs, {}, [](const ShownGlyph& glyph) { return glyph.at.x; });
+    std::u16string text;
+    for (const ShownGlyph& glyph : glyphs)
+      if (glyph.letter != u' ' && glyph.letter != u'\u064B') text += glyph.letter;
+    EXPECT_EQ(text, c.text);
+  }
+}
+
+// The box of a slanted text on its page reaches over the lines above and below.
+TEST_P(GrowingText, SlantedLinesRunOnBelowOthers) {
+  Open(
+      "BT /F 12 Tf .94 .342 -.342 .94 100 300 Tm (Mole) Tj "
+      ".94 .342 -.342 .94 149.6 339.3 Tm (Newts and frogs) Tj ET");
+  host->Click(0, {112, 308});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" digs a long burrow");
+  const CJXQ_PointF last = PlaceOf(u'b');
+  EXPECT_GT(last.x, 180);
+  EXPECT_NEAR((last.y - 300) * .94 - (last.x - 100) * .342, 0, 0.2);
+}
+
+TEST_P(GrowingText, FlowsOnBesideADropCapAndBelowIt) {
+  const struct {
+    const char* what;
+    std::string cap;
+    int lines;
+    float third_line;  // where it begins
+  } cases[] = {{"with a quotation mark", "/F 27 Tf 50 488 Td (\\223O) Tj", 4, 50},
+               {"with two lines beside it", "/F 27 Tf 59 488 Td (O) Tj", 2, 59},
+               {"deeper than the text", "/F 61 Tf 34 464 Td (O) Tj", 2, 83}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    const char* const lines[] = {"83 500 Tm (nce upon a time there was a king who had)",
+                                 "83 488 Tm (three daughters and a great wide garden)",
+                                 "50 476 Tm (full of apple trees, and each of the apples in it)",
+                                 "50 464 Tm (was counted every evening before the gate)"};
+    std::string content = "BT " + c.cap + " /F 10 Tf";
+    for (const char* const line : std::span(lines).first(c.lines))
+      content += " 1 0 0 1 " + std::string(line) + " Tj";
+    Open(content + " ET");
+    host->Click(0, {95, 503});
+    host->Press(pdf::key::kHome);
+    host->Type(u"Far away in a place called Xylo, ");
+    EXPECT_NEAR(PlaceOf(u'F').x, 83, 0.5);
+    EXPECT_NEAR(HeightOf(u'X'), 500, 0.1);
+    host->Click(0, {200, 491});
+    host->Press(pdf::key::kHome);
+    host->Type(u"Q");
+    EXPECT_NEAR(PlaceOf(u'Q').x, 83, 0.5);
+    EXPECT_NEAR(HeightOf(u'Q'), 488, 0.1);
+    host->Click(0, {200, 479});
+    host->Press(pdf::key::kHome);
+    host->Type(u"Z");
+    EXPECT_NEAR(PlaceOf(u'Z').x, c.third_line, 0.5);
+    EXPECT_NEAR(HeightOf(u'Z'), 476, 0.1);
+  }
+}
+
+TEST_P(GrowingText, WordsFromTheNextLineStandLevelWithItsText) {
+  const struct {
+    const char *what, *content;
+  } cases[] = {
+      {"behind a raised number",
+       "3 Ts (1.) Tj 0 Ts 20 0 Td (Once upon a time there was a king) Tj 0 -12 Td (Kids ran about in "
+       "his great garden) Tj"},
+      {"behind a raised letter with its blank",
+       "(Once upon a time there was a king) Tj 0 -12 Td (to) Tj 4 Ts (x ) Tj 0 Ts (Kids ran about in "
+       "his great garden) Tj"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td " + std::string(c.content) + " ET");
+    host->Click(0, {140, 503});
+    host->Press(pdf::key::kEnd);
+    for (int i = 0; i < 14; ++i) host->Press(pdf::key::kBackSpace);
+    EXPECT_NEAR(HeightOf(u'K'), 500, 0.1);
+  }
+}
+
+TEST_P(GrowingText, KeepsTheLetterSpacingThatIsWrittenAsKerning) {
+  for (const float spacing : {0.06f, -0.04f}) {
+    SCOPED_TRACE(spacing);
+    host.reset();
+    const std::string kerning = ")" + std::to_string(-1000 * spacing) + "(";
+    std::string title = "T";
+    for (const char letter : std::string_view("he wet journal")) title += kerning + letter;
+    Open("BT /F 20 Tf 50 500 Td [(" + title + ")] TJ ET");
+    host->Click(0, {100, 505});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"ZX");
+    EXPECT_NEAR(PlaceOf(u'X').x - PlaceOf(u'Z').x, 20 * (0.611f + spacing), 0.1);
+  }
+}
+
+TEST_P(GrowingText, ShortLinesAndLongWordsRunOnWhereThereIsRoom) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (Name) Tj 0 -14 Td (Place) Tj 0 -14 Td (Country) Tj ET 200 460 2 60 re f "
+      "BT /F 12 Tf 50 300 Td (over the) Tj 0 -14 Td (hills and) Tj 0 -14 Td (far away) Tj ET");
+  host->Click(0, {60, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" of the old Zebu and Kids");
+  EXPECT_NEAR(HeightOf(u'Z'), 500, 0.1);
+  EXPECT_NEAR(PlaceOf(u'K').x, 50, 0.1) << "before the rule";
+  EXPECT_NEAR(HeightOf(u'P'), 472, 0.1);
+  host->Click(0, {51, 303});
+  host->Type(u"QuiteALongWordX ");
+  EXPECT_NEAR(HeightOf(u'X'), HeightOf(u'Q'), 0.1);
+  while (host->Undo()) continue;
+  EXPECT_NEAR(HeightOf(u'P'), 486, 0.01);
+}
+
+// Titles in another font part the paragraphs of such a page.
+TEST_P(GrowingText, NewLinesStandAsFarFromOthersAsAllDoAroundThem) {
+  const struct {
+    const char* what;
+    float distance, last, new_distance;
+  } cases[] = {{"evenly", 19, 19, 19}, {"double spaced", 25, 25, 25}, {"a list and its title", 19, 44, 12}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    const std::string next = " 0 " + std::to_string(-c.distance) + " Td ";
+    Open("BT /F 10 Tf 50 " + std::to_string(500 + 2 * c.distance) + " Td (Farms) Tj /F 13 Tf" + next +
+         "(Mills) Tj /F 10 Tf" + next + "(Houses) Tj /F 13 Tf" + next + "(Towns) Tj /F 10 Tf 0 " +
+         std::to_string(-c.last) + " Td (Roads) Tj ET");
+    host->Click(0, {60, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nZebu");
+    EXPECT_NEAR(HeightOf(u'Z'), 500 - c.new_distance, 1);
+  }
+}
+
+TEST_P(GrowingText, WrapsAsFarApartAsTheLinesOfItsPage) {
+  const std::string running_text =
+      " BT /F 10 Tf 50 300 Td (There graze the zebus in the sun all day and some of them) Tj 15 TL T* "
+      "(more at night as long as there is a moon above the hills) Tj T* (and then they sleep until the "
+      "birds begin to sing again) Tj T* (and the sun comes up) Tj ET";
+  const struct {
+    const char *what, *text;
+    std::string others;
+    float distance;
+  } cases[] = {
+      {"as running text", "(Name of it) Tj", running_text, 15},
+      {"as the rows of a table, which tell nothing", "(Name of it) Tj",
+       " BT /F 10 Tf 50 300 Td 15 TL (Figs) Tj T* (Dates) Tj T* (Tea) Tj T* (Oil) Tj ET", 12},
+      {"double spaced", "25 TL (Name of it) Tj T* (Other thing) Tj T* (Third of all) Tj T* (Last of them) Tj",
+       "", 25},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td " + std::string(c.text) + " ET 200 450 2 90 re f" + c.others);
+    host->Click(0, {60, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" of the old Zebu and Kids");
+    EXPECT_NEAR(HeightOf(u'K'), 500 - c.distance, 0.6);
+  }
+}
+
+TEST_P(GrowingText, NewLinesStandCloseToOneThatStandsFarBelowOthers) {
+  Open(
+      "BT /F 10 Tf 50 500 Td (Name of it) Tj 0 -60 Td (Other thing) Tj 0 -60 Td (Third of all) Tj ET "
+      "200 300 2 250 re f");
+  host->Click(0, {60, 443});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" of the old Zebu and Kids");
+  EXPECT_NEAR(HeightOf(u'Z'), 440, 0.1);
+  EXPECT_NEAR(HeightOf(u'K'), 428, 3);
+  host->Click(0, {60, 443});
+  host->Press(pdf::key::kHome);
+  host->Type(u"Quite\n");
+  EXPECT_NEAR(HeightOf(u'Q'), 440, 0.1);
+  EXPECT_NEAR(HeightOf(u'O'), 428, 3);
+}
+
+// They may have grown longer than any other line of their block.
+TEST_P(GrowingText, LinesOfAddressesGoOnWhereThePageHasRoom) {
+  const std::string wide = "0 -60 Td (All the people of the town may come to see our cows) Tj ET ";
+  const std::string several =
+      "(and the address: Old Mill Lane, Room 17) Tj 0 -12 Td (Box 3015048277018 with Old Bank) Tj 0 -12 Td "
+      "(Pen 111 of town) Tj 0 -12 Td (and the address: Old Mill Lane, Room 1) Tj ";
+  const struct {
+    const char* what;
+    std::string content;
+    bool goes_on;
+  } cases[] = {
+      {"an address", "(Old Mill School Of Farm Care) Tj 0 -12 Td (12 West Mill Road Old Town) Tj " + wide,
+       true},
+      {"with a ground behind each line",
+       "(Old Mill School Of Farm Care) Tj 0 -12 Td (12 West Mill Road Old Town) Tj " + wide +
+           "1 g 50 498 136.7 11 re f",
+       true},
+      {"of several long lines", several + wide + "275 440 m 275 520 l S", true},
+      {"as wide as the room beside a picture",
+       several + wide + "q 80 0 0 60 240 460 cm BI /W 1 /H 1 /CS /G /BPC 8 ID a EI Q", false},
+      {"running text",
+       "(Old mill schools have taken care) Tj 0 -12 Td (of the town and its farms) Tj " + wide, false},
+      {"a title as wide as its column",
+       "(Old Mill School Of Farm Care) Tj 0 -12 Td (12 West Mill Road Old Town) Tj 0 -60 Td "
+       "(All the people of the town may) Tj 0 -12 Td (come to see our cows) Tj ET",
+       false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td " + c.content);
+    host->Click(0, {60, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" Zebu");
+    EXPECT_NEAR(HeightOf(u'Z'), c.goes_on ? 500 : 488, 0.1);
+  }
+}
+
+}  // namespace
