@@ -76,7 +76,8 @@ bool HasPlaceToItself(const CJXQPDF_Page& page, const pdf::FormNesting& stamp) {
 
 // The text stays marked as what it is.
 TextSet Lift(CJXQPDF_Page& page, const pdf::FormNesting& stamp) {
-  const CJXQPDF_MarkedContentItem* const artifact = stamp.form->content_marks.LookupMark(kArtifactTag);
+  const CJXQPDF_ContentMarks marks = stamp.form->content_marks;  // the form gets another one for its layer
+  const CJXQPDF_MarkedContentItem* const artifact = marks.LookupMark(kArtifactTag);
   std::vector<CJXQPDF_TextObject*> texts;
   for (const auto& object : stamp.form->form->GetObjects()) {
     if (object->IsText()) texts.push_back(object->AsText());

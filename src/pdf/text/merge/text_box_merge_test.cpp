@@ -469,6 +469,8 @@ TEST(Stamps, AreTakenWhereTheyHaveAPlaceToThemselves) {
   } cases[] = {
       {"a watermark", "Watermark", "", Typed("0 -60 Td (text) Tj"), "[paid/in full]"},
       {"a header", "Header", "", Typed("0 -60 Td (text) Tj"), "[paid/in full]"},
+      {"one on a layer", "Watermark", "/OC<</Type/OCG/Name(Paid)>>", Typed("0 -60 Td (text) Tj"),
+       "[paid/in full]"},
       {"text beside it", "Watermark", "", Typed("60 -14 Td (text) Tj"), "[paid/in full]"},
       {"text under it", "Watermark", "", Typed("20 -14 Td (text) Tj"), ""},
       {"one that its maker can change", "Watermark", note, Typed("0 -60 Td (text) Tj"), ""},
