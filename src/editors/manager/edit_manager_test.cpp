@@ -288,6 +288,35 @@ TEST(EditManager, WhatWasDeletedComesBackToItsPlace) {
   EXPECT_EQ(session.Content(), untouched);
 }
 
+TEST(EditManager, KeysDeletePicturesButNoScannedPage) {
+  const struct {
+    const char* what;
+    std::string_view size, text;
+    bool is_deleted;
+  } cases[] = {
+      {"a scan with its words", "200 0 0 200 0 0", "3 Tr (Over the hills) Tj", false},
+      {"a picture below text", "200 0 0 200 0 0", "(Over the hills) Tj", true},
+      {"a small picture on a scan", "50 0 0 50 80 80", "3 Tr (Over the hills) Tj", true},
+  };
+  for (const auto& c : cases) {
+    for (const int key : {pdf::key::kDelete, static_cast<int>('X')}) {
+      SCOPED_TRACE(c.what);
+      test::PdfBuilder pdf;
+      const std::string picture = pdf.AddStream(
+          "/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "a");
+      pdf.AddPage(
+          "q " + std::string(c.size) + " cm /P Do Q BT /F 12 Tf 20 20 Td " + std::string(c.text) + " ET",
+          "/Resources<</XObject<</P " + picture +
+              ">>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>");
+      EditSession session(EditSession::File{pdf.Build()});
+      session.Click({100, 100});
+      EXPECT_EQ(session.selected, pdf::SelectionKind::Image);
+      session.view.OnKeyDown(key, pdf::kCtrlKey);
+      EXPECT_EQ(session.page().CountObjects(), c.is_deleted ? 1U : 2U);
+    }
+  }
+}
+
 // Undo items, the focus and the hover must not reach into a page that has gone.
 TEST(EditManager, AClosedPageKeepsItsChangesAndEndsItsUndo) {
   EditSession session(kSquare);
