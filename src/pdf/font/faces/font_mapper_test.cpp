@@ -34,6 +34,8 @@ TEST(FontMapper, FindsTheNearestInstalledFace) {
       {u"Unheard-Of", "NimbusSans-Regular"},
       {u"Unheard-Of", "NimbusMonoPS-Italic", kFixedPitch | kItalic},
       {u"Unheard-Of", "NimbusRoman-Bold", kSerif, FontCharset::kAnsi, 700},
+      {u"휴먼명조", "NimbusRoman-Regular"},
+      {u"ÈÞ¸Õ¸íÁ¶", "NimbusRoman-Regular"},  // the same in the old encoding for Korean
       {u"宋体", "NotoSerifCJKsc-Regular", 0, FontCharset::kGb2312},
       {u"MS-Gothic,Bold", "NotoSansCJKjp-Bold", kFixedPitch | kSerif, FontCharset::kShiftJis},
       {u"Arial", "NotoSansCJKkr-Regular", 0, FontCharset::kHangul},

@@ -15,7 +15,8 @@ struct DesignWord {
   Design design;
 };
 
-// The first word found decides: "DejaVu Sans Mono" is a typewriter face, "Century Gothic" has no serifs.
+// The first word found decides: "DejaVu Sans Mono" is a typewriter face, "Century Gothic" has no serifs. The
+// last ones are Korean in the encoding of old files, which no font tells.
 constexpr DesignWord kDesignWords[] = {
     {u"monotype", Design::kSerif},    {u"mono", Design::kTypewriter}, {u"courier", Design::kTypewriter},
     {u"consol", Design::kTypewriter}, {u"sans", Design::kSans},       {u"gothic", Design::kSans},
@@ -31,7 +32,8 @@ constexpr DesignWord kDesignWords[] = {
     {u"song", Design::kSerif},        {u"sung", Design::kSerif},      {u"simsun", Design::kSerif},
     {u"kai", Design::kSerif},         {u"batang", Design::kSerif},    {u"myeongjo", Design::kSerif},
     {u"宋", Design::kSerif},          {u"楷", Design::kSerif},        {u"明", Design::kSerif},
-    {u"바탕", Design::kSerif},
+    {u"바탕", Design::kSerif},        {u"명조", Design::kSerif},      {u"°íµñ", Design::kSans},
+    {u"¹ÙÅÁ", Design::kSerif},        {u"¸íÁ¶", Design::kSerif},
 };
 
 struct NamedStandardFamily {
