@@ -68,6 +68,7 @@ constexpr LookAlike kLookAlikes[] = {
     {u"arialnarrow", {u"liberationsansnarrow", u"nimbussansnarrow"}},
     {u"avantgarde", {u"urwgothic"}},
     {u"centurygothic", {u"urwgothic"}},
+    {u"americantypewriter", {u"urwbookman"}},
     {u"bookman", {u"urwbookman"}},
     {u"bookmanoldstyle", {u"urwbookman"}},
     {u"palatino", {u"p052"}},
