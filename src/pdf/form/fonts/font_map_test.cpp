@@ -267,6 +267,7 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
       {u"Liberation Sans", "Sans", 80, u"film", true, U'Z', 7},  // said to have serifs and a fixed pitch
       {u"Liberation Sans", "Sans"},
       {u"Liberation Mono", "Mono"},
+      {u"DejaVu Sans Mono", "LiberationMono"},  // Courier is too thin
       {u"Liberation Sans Italic", "Sans.*(Italic|Oblique)"},
       {u"Liberation Serif Italic", "(Serif|Roman).*Italic"},
       {u"Liberation Sans Bold", "Sans.*Bold"},

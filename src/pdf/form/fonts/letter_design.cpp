@@ -129,6 +129,15 @@ uint32_t pdf::DesignFlagsOf(const CJXQPDF_Font& font) {
   return flags;
 }
 
+static std::optional<float> MeasureLetterStroke(const CJXQPDF_Font& font) {
+  return MeasureStroke(font, u"lIihnmrHkEFTpd10", kAboveSerifs);
+}
+
+bool pdf::IsThickTypewriter(const CJXQPDF_Font& font) {
+  constexpr float kLeastStroke = 0.072f;  // ems; Courier has 0.05, and faces for screens have 0.09
+  return FixedPitchOf(font) && MeasureLetterStroke(font).value_or(0) >= kLeastStroke;
+}
+
 std::optional<bool> pdf::IsSurelyBold(const CJXQPDF_Font& font) {
   constexpr float kLeastStroke = 0.105f;  // ems; regular fonts stay below 0.1
   // Many subsets of TrueType fonts call themselves bold, whatever they look like.
@@ -137,8 +146,7 @@ std::optional<bool> pdf::IsSurelyBold(const CJXQPDF_Font& font) {
   // An installed font would learn each letter that is looked up.
   if (font.UsesGlyphIdCodes()) return says_bold;
   // Many descriptors of regular fonts have a "StemV" like that of a bold one.
-  if (const std::optional<float> stroke = MeasureStroke(font, u"lIihnmrHkEFTpd10", kAboveSerifs))
-    return *stroke >= kLeastStroke;
+  if (const std::optional<float> stroke = MeasureLetterStroke(font)) return *stroke >= kLeastStroke;
   return says_bold ? std::optional(true) : std::nullopt;
 }
 

@@ -15,6 +15,9 @@ uint32_t DesignFlagsOf(const CJXQPDF_Font& font);
 // fonts.
 std::optional<int> FixedPitchOf(const CJXQPDF_Font& font);
 
+// Returns whether the strokes of a fixed-width font are plainly thicker than those of Courier.
+bool IsThickTypewriter(const CJXQPDF_Font& font);
+
 // Returns whether the font is bold, by its letters or, if it has none that tell, by what its face and its
 // descriptor say. Its name may be a mere number.
 bool IsBoldDesign(const CJXQPDF_Font& font);

@@ -12,6 +12,7 @@
 #include "pdf/font/cmaps/cmap.h"
 #include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/faces/face_names.h"
+#include "pdf/font/faces/font_mapper.h"
 #include "pdf/font/faces/scaled_font_file.h"
 #include "pdf/font/faces/standard_names.h"
 #include "pdf/font/fonts/cid_font.h"
@@ -517,7 +518,10 @@ pdf::SubstituteRequest CPWL_FontMap::DescribeLookalike(const CJXQPDF_Font& font,
   const bool is_shared = character >= 0x2000 && character <= 0x206F;
   const FontCharset around =
       is_shared && !ShowsWideLetters(font) ? FontCharset::kAnsi : FontCharset::kDefault;
-  return {.name = FamilyOf(font),
+  CJXQ_WideString name = FamilyOf(font);
+  const bool is_thick = has_letters && pdf::IsThickTypewriter(font);
+  if (is_thick && MatchFontFaceByName(pdf::ParseFaceName(name).family).empty()) name = u"Liberation Mono";
+  return {.name = name,
           .flags = (has_letters ? pdf::DesignFlagsOf(font) : font.GetFlags()) |
                    (is_bold ? pdf::font_flag::kForceBold : 0),
           .weight = is_bold ? kBoldWeight : kRegularWeight,
