@@ -163,7 +163,7 @@ bool EditHandleLayerOrder::InsertObjectsForLayer(CJXQPDF_EditHandle& handle,
 
 // ---- Moves ----
 
-bool EditHandleLayerOrder::SetHandleLayer(CJXQPDF_EditHandle& handle, int layer) {
+bool EditHandleLayerOrder::SetHandleLayer(CJXQPDF_EditHandle& handle, int layer, bool may_be_free) {
   const CJXQPDF_FormObject* const form = handle.GetParentFormObject();
   const CJXQPDF_EditHandle* const owner = handle.GetOwner();
   if (!handle.IsValid() || (owner && owner->IsTableHandle()) || handle.layer == layer) return false;
@@ -190,7 +190,7 @@ bool EditHandleLayerOrder::SetHandleLayer(CJXQPDF_EditHandle& handle, int layer)
     has_reached_layer = has_reached_layer || other->layer == layer;
     passed.push_back(other.get());
   }
-  if (!has_reached_layer || !neighbour) return false;
+  if ((!has_reached_layer && !may_be_free) || !neighbour) return false;
 
   for (CJXQPDF_EditHandle* const other : passed) other->SetLayer(other->layer + (upwards ? -1 : 1));
   handle.SetLayer(layer);

@@ -36,7 +36,9 @@ class EditHandleLayerOrder {
                              CJXQPDF_PageObjects* list = nullptr, std::optional<size_t> lowest = {});
 
   // The following return whether anything has changed.
-  bool SetHandleLayer(CJXQPDF_EditHandle& handle, int layer);
+  // Goes to the layer of another handle, or with `may_be_free` also back to one that nobody has: texts of
+  // several objects leave gaps.
+  bool SetHandleLayer(CJXQPDF_EditHandle& handle, int layer, bool may_be_free = false);
   // Returns the object to its former place between its neighbours. False if those have changed.
   bool ReturnTo(CJXQPDF_EditHandle& handle, const editors::ListPlace& place);
   bool BringToFront(CJXQPDF_EditHandle& handle);

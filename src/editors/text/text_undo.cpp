@@ -136,7 +136,7 @@ bool CJXQPDF_TextLayerEditRedoUndo::SetLayer(int layer) {
   const std::lock_guard lock(editor().GetManager()->GetMutex());
   const bool was_at_rest = handle->Has(handle_flag::kWrittenBack);
   if (!editor().SelectHandle(handle.get(), /*notify=*/false)) return false;
-  order_.SetHandleLayer(*handle, layer);
+  order_.SetHandleLayer(*handle, layer, /*may_be_free=*/true);
   CJXQPDF_PageSectionEdit& section = *SectionOf(*handle);
   section.SetObjectPosition(layer == before_ ? position_before_ : 1, /*initial=*/false);
   section.NotifyChanged();

@@ -43,7 +43,7 @@ CJXQPDF_ObjLayerEditUndoAction::CJXQPDF_ObjLayerEditUndoAction(IJXQPDF_EditorBas
 
 void CJXQPDF_ObjLayerEditUndoAction::RestoreBefore(CJXQPDF_EditHandle& handle) {
   Apply(handle, [&] {
-    order_.SetHandleLayer(handle, before_);
+    order_.SetHandleLayer(handle, before_, /*may_be_free=*/true);
     if (place_before_) order_.ReturnTo(handle, *place_before_);
   });
 }

@@ -715,4 +715,27 @@ TEST_F(ContentEdits, UnderlinedTextComesBackWithItsLine) {
   EXPECT_EQ(FaultOf(changes), "");
 }
 
+// The text of two lines leaves a gap between the layers.
+TEST_F(ContentEdits, AnOrderIsTheSameWhenItIsDoneAgain) {
+  test::PdfBuilder pdf;
+  pdf.AddPage(
+      "1 1 .8 rg 40 480 200 60 re f 0 g BT /F 12 Tf 50 520 Td (Over the hills) Tj 0 -14 Td (and far away) Tj "
+      "ET "
+      "1 0 0 rg 40 390 100 60 re f 0 g BT /F 12 Tf 50 430 Td (They say good night) Tj ET",
+      "/MediaBox[0 0 400 600]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>");
+  for (const std::string_view order : {"front", "forward"}) {
+    SCOPED_TRACE(order);
+    const test::TestDocument document(pdf.Build());
+    Host host(*document);
+    const std::vector<pdf::Argb> first = PictureAtRest(host);
+    ASSERT_EQ(host::EditObjects(host, 0, "object 1", {.order = order}), 1);
+    const std::vector<pdf::Argb> changed = PictureAtRest(host);
+    EXPECT_FALSE(IsSamePicture(changed, first));
+    host.Undo();
+    EXPECT_TRUE(IsSamePicture(PictureAtRest(host), first));
+    host.Redo();
+    EXPECT_TRUE(IsSamePicture(PictureAtRest(host), changed));
+  }
+}
+
 }  // namespace
