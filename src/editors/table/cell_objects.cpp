@@ -48,7 +48,7 @@ bool CJXQPDF_TableEditor::SetTableShown(Table& table, bool shown) {
   table.ForEachCell([&](const TableCellPtr& cell) { std::ranges::for_each(cell->contents, show); });
   std::ranges::for_each(table.companions, show);
   table.drawing.SetRemoved(table, !shown);
-  table.SetModified(table.drawing.IsShown());
+  table.SetModified(!shown || table.drawing.IsShown());
   shown ? ClearFlagBits(table.flags, editors::handle_flag::kDeleted)
         : SetEditDirtyFlags(table, editors::handle_flag::kDeleted);
   MarkDirty(table.page, editors::Kind::Path);

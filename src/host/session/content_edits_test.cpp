@@ -738,4 +738,22 @@ TEST_F(ContentEdits, AnOrderIsTheSameWhenItIsDoneAgain) {
   }
 }
 
+TEST_F(ContentEdits, ADeletedTableComesBackBeneathWhatLayOnIt) {
+  const test::TestDocument document(PageOfAllKinds());
+  Host host(*document);
+  TableCommandRecord table(editors::table_command::kInsertTable), color(editors::table_command::kBackground);
+  table.position = {260, 200};
+  table.row_count = table.column_count = 2;
+  color.background = 0xFFEECC;
+  constexpr std::array kAll = {1, 1, 2, 2};
+  ASSERT_TRUE(host::EditTable(host, 0, 0, {}, table).value_or(false));
+  ASSERT_TRUE(host::EditTable(host, 0, 1, kAll, color).value_or(false));
+  host::AddShape(host, 0, editors::Shape::Ellipse, {250, 350, 150, 210});
+  const std::vector<pdf::Argb> picture = PictureAtRest(host);
+  host::EditTable(host, 0, 1, kAll, TableCommandRecord(editors::table_command::kDeleteTable));
+  EXPECT_FALSE(IsSamePicture(PictureAtRest(host), picture));
+  host.Undo();
+  EXPECT_TRUE(IsSamePicture(PictureAtRest(host), picture));
+}
+
 }  // namespace

@@ -203,7 +203,7 @@ bool TableDrawing::HasOriginalLooks(const CJXQPDF_TableEditHandle& table) const 
     return std::tie(cell.row, cell.column, cell.row_span, cell.column_span, cell.background, cell.diagonal,
                     cell.diagonal_width, cell.diagonal_color);
   };
-  return !removed_ && !originals_.empty() && table.grid.HasDrawnLines() &&
+  return !originals_.empty() && table.grid.HasDrawnLines() &&
          std::ranges::equal(looks_, LooksOf(table), [&](const TableCellBase& a, const TableCellBase& b) {
            return look(a) == look(b) && a.sides == b.sides;
          });
@@ -226,15 +226,15 @@ bool TableDrawing::Show(const CJXQPDF_TableEditHandle& table) {
 
 void TableDrawing::Update(const CJXQPDF_TableEditHandle& table) {
   CJXQPDF_Page* const page = table.GetPDFPage();
-  if (!page || !shown_) return;
+  if (!page || !shown_ || removed_) return;
   if (HasOriginalLooks(table)) {
     GiveOriginalsBack(*page, table);
     return stretched_.Place(*page, table.grid);
   }
   stretched_.Place(*page, table.grid);
   if (!std::exchange(replaced_, true)) loan_.Take(*page, originals_);
-  Set(*page, table, fills_, removed_ ? std::vector<Shape>() : FillsOf(table));
-  Set(*page, table, rulings_, removed_ ? std::vector<Shape>() : RulingsOf(table));
+  Set(*page, table, fills_, FillsOf(table));
+  Set(*page, table, rulings_, RulingsOf(table));
 }
 
 void TableDrawing::ShowOriginals(const CJXQPDF_TableEditHandle& table) {
@@ -246,8 +246,11 @@ void TableDrawing::ShowOriginals(const CJXQPDF_TableEditHandle& table) {
 }
 
 void TableDrawing::Keep(const CJXQPDF_TableEditHandle& table) {
-  if (!replaced_) return;
-  if (CJXQPDF_Page* const page = table.GetPDFPage()) loan_.Replace(*page);
+  if (!replaced_ && !removed_) return;
+  if (CJXQPDF_Page* const page = table.GetPDFPage()) {
+    removed_objects_.Replace(*page);
+    loan_.Replace(*page);
+  }
   stretched_.Forget(originals_);
   originals_.clear();
 }
@@ -272,14 +275,13 @@ void TableDrawing::MoveBy(const CJXQPDF_TableEditHandle& table, CJXQ_PointF by) 
 }
 
 void TableDrawing::SetRemoved(const CJXQPDF_TableEditHandle& table, bool removed) {
-  if (removed) removed_with_originals_ = !shown_;
-  removed_ = removed;
-  if (!removed && std::exchange(removed_with_originals_, false)) {
-    ShowOriginals(table);
-    return;
+  CJXQPDF_Page* const page = table.GetPDFPage();
+  if (!page || std::exchange(removed_, removed) == removed) return;
+  if (removed) {
+    removed_objects_.Take(*page, GetObjects());
+  } else {
+    removed_objects_.GiveBack();
   }
-  Show(table);
-  Update(table);
 }
 
 PageObjects TableDrawing::GetObjects() const {

@@ -65,13 +65,13 @@ class TableDrawing {
   void Set(CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table, Layer& layer, std::vector<Shape> shapes);
 
   std::vector<CJXQPDF_PageObject*> originals_, companions_;
-  std::vector<TableCellBase> looks_;  // of the cells, as the originals show them
-  StretchedPaths stretched_;          // the originals and companions
-  editors::ObjectLoan loan_;
+  std::vector<TableCellBase> looks_;            // of the cells, as the originals show them
+  StretchedPaths stretched_;                    // the originals and companions
+  editors::ObjectLoan loan_;                    // the originals while others replace them
+  editors::ObjectLoan removed_objects_;         // all that drew the table, while that is deleted
   std::vector<float> dashes_ = {1.44f, 0.48f};  // or those of the originals
   Layer fills_, rulings_;
   bool shown_ = false;
   bool replaced_ = false;  // new rulings and fills stand in for the originals
   bool removed_ = false;
-  bool removed_with_originals_ = false;  // the originals return with the table
 };

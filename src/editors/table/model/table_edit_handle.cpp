@@ -12,7 +12,7 @@ using base::Axis;
 using base::Side;
 
 CJXQPDF_TableEditHandle::~CJXQPDF_TableEditHandle() {
-  if (drawing.IsShown() && modified_) drawing.Keep(*this);
+  if (modified_) drawing.Keep(*this);
 }
 
 void CJXQPDF_TableEditHandle::SetLayer(int new_layer) {
