@@ -405,6 +405,27 @@ TEST(FreeText, IsNotLeftBehindWithoutText) {
   EXPECT_TRUE(session.view().GetAnnots().empty());
 }
 
+// One without text goes when it is left, also after it was done again.
+TEST(FreeText, ThatIsDoneAgainWaitsForText) {
+  for (const int tool : {kTextBox, kCallout}) {
+    SCOPED_TRACE(tool);
+    NoteSession session;
+    session.host.ChooseNoteTool(tool);
+    session.host.Click(0, {50, 500});
+    session.host.Undo();
+    EXPECT_FALSE(session.Last());
+    session.host.Redo();
+    session.host.Commit();
+    EXPECT_FALSE(session.Last());
+    session.host.Undo();
+    session.host.Redo();
+    session.host.Type(u"Zebu");
+    session.host.Commit();
+    ASSERT_TRUE(session.Last());
+    EXPECT_EQ(session.Contents(), u"Zebu");
+  }
+}
+
 TEST(Callout, HasItsLineWhereItIsDragged) {
   NoteSession session;
   session.Write(kCallout, {100, 500}, u"Here");

@@ -240,6 +240,8 @@ bool CSectionAddUndoAction::Apply(bool added) const {
     document.ResetEditTool();
     section->SetFlag(section_flag::kDeleted | section_flag::kEmpty, false);
     section->RestoreAnnot();
+    // As when it was made: one without text waits for some, and goes when it is left.
+    controller_.FocusAnnotSection(section->GetPageView(), section->GetAnnot());
   } else {
     document.SetEditTool(tool_);
     section->SetFlag(section_flag::kDeleted, true);
