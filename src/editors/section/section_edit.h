@@ -31,6 +31,7 @@
 #include "editors/section/room_below.h"
 #include "editors/section/turned_box.h"
 #include "editors/undo/undoable.h"
+#include "pdf/annot/fwd.h"
 #include "pdf/edit/edit.h"
 #include "pdf/interaction/field_event.h"
 #include "pdf/sdk/fwd.h"
@@ -84,6 +85,10 @@ class IJXQPDF_SectionEditObserver {
   virtual void CountEdit(editors::EditCount, int /*amount*/) {}
   virtual CJXQ_FloatRect GetBoundsRect(const CJXQPDF_PageSectionEdit& section) = 0;
   virtual editors::TextsAround GetTextsAround(const CJXQPDF_PageSectionEdit& section) = 0;
+  // Whether the annotation belongs to another text, which may be about to move away from under this one.
+  virtual bool BelongsToOther(const CJXQPDF_PageSectionEdit& /*section*/, const CJXQPDF_Annot& /*annot*/) {
+    return false;
+  }
 };
 
 class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNotify {
@@ -143,6 +148,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // has shrunk again. Undo items move the same by themselves.
   void MakeRoomBelow();
   void TakeCompanionsAlong();  // annotations and bullets, to where their words stand now
+  void FindAnnotationsOnText();
+  bool TakesAlong(const void* annotation) const;  // the dictionary of one
   void RepeatPushes(const editors::Pushes& pushes, bool back);
 
   // ---- Whole text ----

@@ -172,8 +172,7 @@ editors::TextsAround Section::GetTextsAround() const {
 std::vector<Neighbour> Section::GetNeighbours() const {
   std::vector<Neighbour> neighbours = editors::NeighboursOn(*page_view_, GetTextsAround());
   std::erase_if(neighbours, [&](const Neighbour& neighbour) {
-    return bullets_.Has(neighbour.key) || lines_on_words_.Has(neighbour.key) ||
-           (annotations_on_text_ && annotations_on_text_->Has(neighbour.key));
+    return bullets_.Has(neighbour.key) || lines_on_words_.Has(neighbour.key) || TakesAlong(neighbour.key);
   });
   return neighbours;
 }
@@ -185,17 +184,28 @@ void Section::FindCompanions() {
   const editors::TurnedBox box = GetTurnedBox();
   bullets_.Find(edit_.GetVariableText(), box, *GetPDFPage(), loan_.GetAll(), word_marks_);
   lines_on_words_.Find(edit_.GetVariableText(), box, *GetPDFPage(), GetTextsAround().objects, word_marks_);
+  FindAnnotationsOnText();
+}
+
+void Section::FindAnnotationsOnText() {
+  if (!page_view_ || !GetPDFPage() || GetAnnot() || is_vertical_ || edit_.GetTotalWords() <= 0) return;
+  const editors::TurnedBox box = GetTurnedBox();
   const CJXQPDF_AnnotList* const annotations = page_view_->GetAnnotList();
   if (!annotations) return;
   const Neighbour text{.key = this, .on_page = box.ToPage().TransformRect(GetContentRect()), .move = {}};
   for (const pdf::AnnotPtr& annot : annotations->GetAnnots()) {
     const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
     if (kind == "Popup" || kind == "Widget" || !TextUnder(AnnotGetRectFromDict(*annot), {&text, 1})) continue;
+    if (observer_ && observer_->BelongsToOther(*this, *annot)) continue;
     if (!annotations_on_text_)
       annotations_on_text_ =
           std::make_unique<editors::AnnotationsOnText>(edit_.GetVariableText(), word_marks_);
     annotations_on_text_->Add(annot, box);
   }
+}
+
+bool Section::TakesAlong(const void* annotation) const {
+  return annotations_on_text_ && annotations_on_text_->Has(annotation);
 }
 
 void Section::TakeCompanionsAlong() {

@@ -12,35 +12,35 @@
 #include "pdf/sdk/form_host.h"
 #include "pdf/sdk/page_view.h"
 
-namespace {
-
-// How far the row around a point has moved down, if the table still has the same rows.
-float DistanceOfRow(CJXQ_PointF point, const TableBorderGrid& before, const TableBorderGrid& after) {
-  if (before.ys.size() != after.ys.size() || before.xs.empty() || point.x < before.xs.front() ||
-      point.x > before.xs.back())
-    return 0;
-  const auto below = std::ranges::find_if(before.ys, [&](float y) { return y < point.y; });
-  if (below == before.ys.begin() || below == before.ys.end()) return 0;
-  const auto row = std::distance(before.ys.begin(), below) - 1;
-  return before.ys[row] - after.ys[row];
-}
-
-}  // namespace
-
 std::vector<editors::Neighbour> CJXQPDF_TableEditor::GetNeighbours(const Table& table) const {
   CJXQPDF_TextEditor* const texts = GetTextEditor();
   if (!texts || !table.GetPDFPage()) return {};
-  return editors::NeighboursOn(*table.page, texts->GetTextsAround(*table.page, &table));
+  std::vector<editors::Neighbour> neighbours =
+      editors::NeighboursOn(*table.page, texts->GetTextsAround(*table.page, &table));
+  // The texts in the cells take along what lies on them.
+  std::vector<const CJXQPDF_PageSectionEdit*> sections;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    for (const auto& content : cell->GetContents())
+      if (const CJXQPDF_PageSectionEdit* const section = editors::SectionOf(*content))
+        sections.push_back(section);
+  });
+  std::erase_if(neighbours, [&](const editors::Neighbour& neighbour) {
+    return neighbour.is_annotation &&
+           std::ranges::any_of(sections, [&](const CJXQPDF_PageSectionEdit* section) {
+             return section->TakesAlong(neighbour.key);
+           });
+  });
+  return neighbours;
 }
 
-editors::Pushes CJXQPDF_TableEditor::MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_rect,
-                                                   const TableBorderGrid& old_grid) {
+void CJXQPDF_TableEditor::MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_rect,
+                                        editors::Pushes& pushes) {
   constexpr float kRounding = 0.01f;
   editors::RoomBelow& room = table.room_below;
   CJXQ_FloatRect first = old_rect;
   first.bottom += room.growth;
   const float growth = std::max(first.bottom - table.GetObjectRect().bottom, 0.0f);
-  if (!table.GetPDFPage() || std::abs(growth - room.growth) < kRounding) return {};
+  if (!table.GetPDFPage() || std::abs(growth - room.growth) < kRounding) return;
   const float old_growth = std::exchange(room.growth, growth);
 
   const CJXQ_FloatRect& page = table.GetPDFPage()->GetBBox();
@@ -50,16 +50,40 @@ editors::Pushes CJXQPDF_TableEditor::MakeRoomBelow(Table& table, const CJXQ_Floa
   editors::DrawnTable frames = {.rect = first, .cell = first, .paths = {}};
   editors::AddFrames(around.edges, frames);
   for (const size_t i : frames.paths) down.distances[i] = growth;
-  // Fields and notes go with their rows.
   for (size_t i = 0; i < around.rects.size(); ++i) {
-    if (neighbours[i].is_annotation && old_rect.ContainsRect(neighbours[i].on_page))
-      down.distances[i] = room.DistanceOf(neighbours[i]) +
-                          DistanceOfRow(neighbours[i].on_page.Center(), old_grid, table.grid);
+    const bool has_moved = std::ranges::count(pushes, neighbours[i].key, &editors::Push::key) > 0;
+    if (neighbours[i].is_annotation && (has_moved || old_rect.ContainsRect(neighbours[i].on_page)))
+      down.distances[i] = room.DistanceOf(neighbours[i]);  // it goes with its cell
   }
-  editors::Pushes pushes;
   room.Move(neighbours, down, &frames, first, {}, pushes);
   const bool leaves_page = table.GetObjectRect().bottom < page.bottom;
   if (growth > old_growth && (!down.has_room || leaves_page))
     GetEnvironment().GetHost().HostTextLacksRoom(table.page->PageViewGetPageIndex());
+}
+
+editors::Pushes CJXQPDF_TableEditor::MoveAnnotationsWithCells(Table& table, const CJXQ_FloatRect& old_rect,
+                                                              const editors::CellPlaces& old_places) const {
+  const auto way_of = [&table](const auto& place) {
+    const auto& [cell, old_cell] = place;
+    if (table.CellAt(cell->row, cell->column) != cell) return CJXQ_PointF{};  // it was deleted
+    constexpr float kSteps = 64;  // of a unit: such sums are exact, and all comes back to where it was
+    return CJXQ_PointF{std::round((cell->GetRect().left - old_cell.left) * kSteps) / kSteps,
+                       std::round((cell->GetRect().top - old_cell.top) * kSteps) / kSteps};
+  };
+  const auto has_moved = [&](const auto& place) { return way_of(place) != CJXQ_PointF{}; };
+  const CJXQPDF_AnnotList* const annotations = table.page ? table.page->GetAnnotList() : nullptr;
+  if (!annotations || annotations->GetAnnots().empty() || std::ranges::none_of(old_places, has_moved))
+    return {};
+  editors::Pushes pushes;
+  for (const editors::Neighbour& neighbour : GetNeighbours(table)) {
+    if (!neighbour.is_annotation || !old_rect.ContainsRect(neighbour.on_page)) continue;
+    const CJXQ_PointF centre = neighbour.on_page.Center();
+    const auto place = std::ranges::find_if(
+        old_places, [&](const auto& old) { return old.second.ContainsPoint(centre.x, centre.y); });
+    if (place == old_places.end() || !has_moved(*place)) continue;
+    const CJXQ_PointF way = way_of(*place);
+    neighbour.move(way);
+    pushes.push_back({.key = neighbour.key, .distance = 0, .way = way});
+  }
   return pushes;
 }

@@ -30,6 +30,7 @@ TableChange::TableChange(CJXQPDF_TableEditor& editor, CJXQPDF_TableEditHandle* t
   if (std::exchange(table->is_changing, true)) return;
   is_outermost_ = true;
   before_ = editors::TableState::Of(*table);
+  table->ForEachCell([&](const TableCellPtr& cell) { old_places_.emplace_back(cell, cell->GetRect()); });
   old_rect_ = table->GetObjectRect();
   if (undoable == Undoable::Yes) editor.BeginUndoGroup();
   editor.BeginNoRefresh();
@@ -86,7 +87,8 @@ bool TableChange::Done() {
   table_->drawing.Show(*table_);
   table_->drawing.Update(*table_);
   const float growth_before = table_->room_below.growth;
-  editors::Pushes pushes = editor_.MakeRoomBelow(*table_, old_rect_, *before_.grid);
+  editors::Pushes pushes = editor_.MoveAnnotationsWithCells(*table_, old_rect_, old_places_);
+  editor_.MakeRoomBelow(*table_, old_rect_, pushes);
   has_pushed_ = !pushes.empty();
   editor_.MarkDirty(table_->page, editors::Kind::Path);
   if (undoable_ == Undoable::Yes) {

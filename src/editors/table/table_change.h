@@ -48,5 +48,6 @@ class TableChange {
   const Undoable undoable_;
   bool is_outermost_ = false, is_done_ = false, has_pushed_ = false;
   editors::TableState before_;
+  editors::CellPlaces old_places_;
   CJXQ_FloatRect old_rect_;
 };

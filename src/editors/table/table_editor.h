@@ -122,9 +122,12 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
 
   // ---- What follows a table; room_below_table.cpp ----
   std::vector<editors::Neighbour> GetNeighbours(const Table& table) const;
+  // Fields and notes go with their cells, which stood in `old_places`. Returns what has moved.
+  editors::Pushes MoveAnnotationsWithCells(Table& table, const CJXQ_FloatRect& old_rect,
+                                           const editors::CellPlaces& old_places) const;
   // Moves down what a table would cover that has grown since it had `old_rect`, and back once it shrinks.
-  editors::Pushes MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_rect,
-                                const TableBorderGrid& old_grid);
+  // What `pushes` has moved already stays; the rest is added to them.
+  void MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_rect, editors::Pushes& pushes);
 
   // ---- The text in a cell; cells/cell_text.cpp ----
   // Makes a change of the text in a cell as one undo step. The row grows if necessary, and with `may_widen`

@@ -14,6 +14,7 @@
 #include "editors/text/text_command.h"
 #include "editors/text/text_undo.h"
 #include "editors/undo/object_undo.h"
+#include "pdf/annot/annotation_entries.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/fonts/widget_font_map.h"
@@ -306,6 +307,7 @@ bool TextEditor::SelectHandle(Handle* handle, bool notify) {
                                                          /*consume=*/false);
   if (!block->section) return false;
   block->section->SetObserver(this);
+  block->section->FindAnnotationsOnText();  // before a table moves it
   return true;
 }
 
@@ -352,7 +354,9 @@ bool TextEditor::DeselectHandle(Handle* handle, bool /*flag*/) {
     section.SelectNone();
     return ReleaseHandleEdits(handle);
   }
-  section.SetFocus(false);
+  // One that was only moved does not look for what lies on it now: that may belong to another text.
+  if (section.HasFocus()) section.SetFocus(false);
+  section.SelectNone();
   if (section.IsModified()) {
     MakeObjects(*block);
     ShowObjects(*block);
@@ -607,6 +611,21 @@ editors::TextsAround TextEditor::GetTextsAround(const Section& section) {
   if (!GetManager()) return {};
   const EditHandleRegistry& registry = GetManager()->GetRegistry();
   return GetTextsAround(*section.GetPageView(), registry.FindHandle(section.GetPageView(), &section));
+}
+
+bool TextEditor::BelongsToOther(const Section& section, const CJXQPDF_Annot& annot) {
+  if (!GetManager()) return false;
+  const CJXQ_PointF centre = AnnotGetRectFromDict(annot).Center();
+  const auto has_it = [&](const HandlePtr& handle) {
+    const bool is_in_cell = handle->GetOwner();
+    if (!handle->IsTextHandle() || (handle->IsRemoved() && !is_in_cell)) return false;
+    // What lies on a deleted row comes back with it.
+    if (const Section* const other = editors::SectionOf(*handle))
+      return other != &section && other->TakesAlong(&annot.GetDict());
+    return is_in_cell && !handle->IsRemoved() &&
+           static_cast<const TextHandle&>(*handle).GetTextRect().ContainsPoint(centre.x, centre.y);
+  };
+  return std::ranges::any_of(GetManager()->GetRegistry().GetPageHandles(section.GetPageView()), has_it);
 }
 
 editors::TextsAround TextEditor::GetTextsAround(CPDFSDK_ViewPage& page, const Handle* edited) {

@@ -146,6 +146,7 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   void CountEdit(editors::EditCount kind, int amount) override;
   CJXQ_FloatRect GetBoundsRect(const Section& section) override;
   editors::TextsAround GetTextsAround(const Section& section) override;
+  bool BelongsToOther(const Section& section, const CJXQPDF_Annot& annot) override;
   // The same for a text or table that is being edited.
   editors::TextsAround GetTextsAround(CPDFSDK_ViewPage& page, const Handle* edited);
 

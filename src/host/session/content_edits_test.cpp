@@ -756,4 +756,49 @@ TEST_F(ContentEdits, ADeletedTableComesBackBeneathWhatLayOnIt) {
   EXPECT_TRUE(IsSamePicture(PictureAtRest(host), picture));
 }
 
+TEST_F(ContentEdits, MarksAndFieldsGoWithTheirCells) {
+  test::PdfBuilder pdf;
+  std::string content = "1 w";
+  for (const char* const y : {"200", "220", "240", "260"})
+    content += " 50 " + std::string(y) + " m 250 " + y + " l S";
+  content +=
+      " 50 200 m 50 260 l S 150 200 m 150 260 l S 250 200 m 250 260 l S BT /F 10 Tf 55 246 Td (North) Tj "
+      "100 0 Td (12) Tj -100 -20 Td (South) Tj 100 0 Td (34) Tj -100 -20 Td (East) Tj 100 0 Td (56) Tj ET";
+  pdf.AddPage(
+      content,
+      "/MediaBox[0 0 400 600]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Annots["
+      "<</Subtype/StrikeOut/Rect[55 223 82 235]/QuadPoints[55 235 82 235 55 223 82 223]>>"
+      "<</Subtype/Widget/FT/Btn/T(a)/Rect[130 226 138 234]>>]");
+  struct Case {
+    const char* what;
+    uint32_t command;
+    CJXQ_PointF way;
+  };
+  const Case cases[] = {{"a row above", editors::table_command::kInsertRowAbove, {0, -20}},
+                        {"a column before", editors::table_command::kInsertColumnLeft, {100, 0}},
+                        {"the first row deleted", editors::table_command::kDeleteRows, {0, 20}}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const test::TestDocument document(pdf.Build());
+    Host host(*document);
+    const auto expect_moved = [&](CJXQ_PointF way) {
+      constexpr float kRounding = 0.1f;
+      const auto& annotations = host.OpenPage(0).GetAnnots();
+      ASSERT_EQ(annotations.size(), 2);
+      EXPECT_NEAR(annotations[0]->GetRect().left, 55 + way.x, kRounding);
+      EXPECT_NEAR(annotations[0]->GetRect().bottom, 223 + way.y, kRounding);
+      EXPECT_NEAR(annotations[1]->GetRect().left, 130 + way.x, kRounding);
+      EXPECT_NEAR(annotations[1]->GetRect().bottom, 226 + way.y, kRounding);
+    };
+    host::EditTable(host, 0, 0, std::array{1, 1, 1, 1}, TableCommandRecord(c.command));
+    expect_moved(c.way);
+    for (int i = 0; i < 2; ++i) {
+      host.Undo();
+      expect_moved({});
+      host.Redo();
+      expect_moved(c.way);
+    }
+  }
+}
+
 }  // namespace

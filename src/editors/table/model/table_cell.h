@@ -67,3 +67,9 @@ class CJXQPDF_TableDataCell : public TableCellBase {
 };
 
 using TableCellPtr = std::shared_ptr<CJXQPDF_TableDataCell>;
+
+namespace editors {
+
+using CellPlaces = std::vector<std::pair<TableCellPtr, CJXQ_FloatRect>>;
+
+}  // namespace editors
