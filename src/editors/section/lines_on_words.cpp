@@ -61,7 +61,7 @@ std::optional<LinesOnWords::Line> LinesOnWords::Match(const PlacedObject& placed
                                                       const CJXQ_FloatRect& upright,
                                                       std::span<const Word> words, const TurnedBox& box) {
   const auto is_on = [&](const Word& word) {
-    constexpr float kLowest = 0.35f, kHighest = 0.5f;  // below and above the baseline, in font sizes
+    constexpr float kLowest = 0.45f, kHighest = 0.5f;  // below and above the baseline, in font sizes
     const float middle = std::midpoint(word.at.x, word.right), height = upright.Center().y - word.at.y;
     return middle > upright.left && middle < upright.right && height > -kLowest * word.size &&
            height < kHighest * word.size;

@@ -259,17 +259,22 @@ TEST_P(GrowingText, WordsTypedBehindARaisedSignStandOnTheLine) {
 }
 
 TEST_P(GrowingText, WordsTypedBehindAnUnderlinedTitleAreUnderlined) {
-  Open(".6 g 66.7 497.5 92.2 .5 re f 0 g BT /F 10 Tf 50 500 Td (2.1 Over the hills and far) Tj ET");
-  host->Click(0, {100, 503});
-  host->Press(pdf::key::kEnd);
-  host->Type(u" away");
-  EXPECT_TRUE(host->Save(file));
-  const test::TestDocument saved(test::ReadFile(file));
-  const ReopenedPage page(*saved);
-  const auto line =
-      std::ranges::find_if(page.page.GetObjects(), [](const auto& object) { return object->IsPath(); });
-  ASSERT_NE(line, page.page.GetObjects().end());
-  EXPECT_GT((*line)->GetPaintedBox().right, PlaceOf(u'y').x);
+  for (const char* const place : {"497.5", "495.9"}) {  // the second is below all letters
+    SCOPED_TRACE(place);
+    host.reset();
+    Open(".6 g 66.7 " + std::string(place) +
+         " 92.2 .5 re f 0 g BT /F 10 Tf 50 500 Td (2.1 Over the hills and far) Tj ET");
+    host->Click(0, {100, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" away");
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    const ReopenedPage page(*saved);
+    const auto line =
+        std::ranges::find_if(page.page.GetObjects(), [](const auto& object) { return object->IsPath(); });
+    ASSERT_NE(line, page.page.GetObjects().end());
+    EXPECT_GT((*line)->GetPaintedBox().right, PlaceOf(u'y').x);
+  }
 }
 
 TEST_P(GrowingText, DeleteBehindATextOfARowLeavesTheNextOneInPlace) {
