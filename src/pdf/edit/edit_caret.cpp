@@ -8,6 +8,8 @@
 #include "pdf/edit/row_texts.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/reading_order.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/wingdings.h"
 
 namespace {
 
@@ -17,7 +19,8 @@ float GapBehind(const CJXQPVT_Word& word) { return word.props.char_space + word.
 
 // A line as a double click sees it: "2,829.75", "9:30", "2024-05-12" and "9月24日" are one word each.
 struct ClickedLine {
-  ClickedLine(CJXQPDF_VariableText& text, const Place& at) : words(pdf::WordsOfLine(text, at)) {}
+  ClickedLine(CJXQPDF_VariableText& text, const Place& at, IJXQ_Edit_FontMap* font_map)
+      : words(pdf::WordsOfLine(text, at)), fonts(font_map) {}
 
   // Text of pages may part words by space alone, or space out all letters.
   bool IsFollowedByGap(size_t index) const {
@@ -78,10 +81,18 @@ struct ClickedLine {
             mark.y - text.y > kLeastRise * text.font_size);
   }
 
+  // A box to tick, or another sign that its font has in the place of a letter.
+  bool IsPicture(size_t index) const {
+    const pdf::FontPtr font = fonts ? fonts->GetFontByIndex(words[index].font_index) : nullptr;
+    return font && pdf::HasPicturesForLetters(*font);
+  }
+
   bool JoinsNext(size_t index) const {
     if (!IsInWord(index) || !IsInWord(index + 1) || IsFollowedByGap(index) || IsNoteMark(index + 1))
       return false;
     if (UnspacedScriptOf(index) != UnspacedScriptOf(index + 1)) return false;
+    if (words[index].font_index != words[index + 1].font_index && IsPicture(index) != IsPicture(index + 1))
+      return false;
     // Where Latin and Arabic letters touch, each are a word.
     const auto runs_right = [&](size_t i) {
       return GetUnicodeBidiClass(words[i].code_point) == base::BidiClass::L;
@@ -91,6 +102,7 @@ struct ClickedLine {
   }
 
   const std::vector<CJXQPVT_Word> words;
+  IJXQ_Edit_FontMap* const fonts;  // may be null
 };
 
 // The blank at which a line wraps keeps its last word from the next line's first: whoever goes to the end of
@@ -234,7 +246,7 @@ void CJXQ_Edit::ExtendSelectionToPoint(CJXQ_PointF point) {
 bool CJXQ_Edit::SelectWordAtPoint(CJXQ_PointF point) {
   if (!IsReady()) return false;
   const Place at = SearchWordPlace(point);
-  const ClickedLine line(text_, at);
+  const ClickedLine line(text_, at, GetFontMap());
   const auto clicked = static_cast<size_t>(
       std::ranges::count_if(line.words, [&](const CJXQPVT_Word& word) { return word.place <= at; }));
   size_t begin = clicked, end = clicked;
@@ -348,7 +360,7 @@ bool CJXQ_Edit::IsWordIsolated(int options, std::u16string_view pattern, const P
     return true;
   }
   const auto is_letter_beside = [&](const Place& place, int way) {
-    const ClickedLine line(text_, place);
+    const ClickedLine line(text_, place, GetFontMap());
     const size_t index = std::ranges::find(line.words, place, &CJXQPVT_Word::place) - line.words.begin();
     const size_t other = index + way;
     return other < line.words.size() && base::IsAsciiLetterOrDigit(line.words[other].character) &&

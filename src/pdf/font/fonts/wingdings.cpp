@@ -2,6 +2,10 @@
 
 #include <string_view>
 
+#include "base/ascii.h"
+#include "pdf/font/faces/face_names.h"
+#include "pdf/font/fonts/pdf_font.h"
+
 namespace pdf {
 namespace {
 
@@ -29,6 +33,16 @@ static_assert(kFirstSign + kLookAlikes.size() == 0x100);
 
 char16_t WingdingsLookAlike(uint32_t code) {
   return code >= kFirstSign && code - kFirstSign < kLookAlikes.size() ? kLookAlikes[code - kFirstSign] : 0;
+}
+
+bool HasPicturesForLetters(const CJXQPDF_Font& font) {
+  const std::u16string key = ParseFaceName(CJXQ_WideString::FromLatin1(font.GetBaseFont())).key;
+  return base::Contains(key, u"dings") || base::Contains(key, u"dingbats");
+}
+
+bool HasSignsForLetters(const CJXQPDF_Font& font) {
+  return HasPicturesForLetters(font) ||
+         ParseFaceName(CJXQ_WideString::FromLatin1(font.GetBaseFont())).family == u"symbol";
 }
 
 }  // namespace pdf
