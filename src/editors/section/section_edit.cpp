@@ -234,7 +234,8 @@ void Section::ReportCaret() {
 
 bool Section::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
   EndComposition(/*clear_composing=*/true);
-  edit_.OnMouseDown(point, HasShift(keys), HasControl(keys));
+  // A text that was not open has no caret from which a selection could reach here.
+  edit_.OnMouseDown(point, HasShift(keys) && has_focus_, HasControl(keys));
   const Place caret = editors::ModelAfterClick(edit_, edit_.GetCaretWordPlace());
   if (!composing_) TypeAsBefore(caret);
   const std::optional<float> offset = edit_.GetBaselineOffset(caret);
