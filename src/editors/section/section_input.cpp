@@ -97,6 +97,8 @@ Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJX
   float blank_space = props.char_space;
   if (blank_space < 0)
     blank_space = std::clamp(editors::SpaceOfBlanks(edit_, at).value_or(blank_space), blank_space, 0.0f);
+  const std::optional<float> gap =
+      text.find(u' ') != text.npos ? editors::WidthOfGaps(*fonts_, edit_, at) : std::nullopt;
   return editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
     if (character == '\t') character = ' ';
     // Signs keep to foreign words. All else is shown by another font only as far as it must be.
@@ -112,7 +114,7 @@ Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJX
     if (!is_in_foreign_word && (returns || !has_blank)) editors::TakeFont(*fonts_, requested, chosen);
     chosen.requested_font_index = props.requested_font_index;
     if (character == ' ') chosen.char_space = blank_space;
-    if (editors::LeaveGapForBlank(*fonts_, character, chosen)) return true;
+    if (editors::LeaveGapForBlank(*fonts_, character, chosen, gap)) return true;
     editors::TakeFontOfScript(*fonts_, edit_, at, character, chosen);
     if (!editors::ChooseFont(*fonts_, character, chosen)) return false;
     props.font_index = chosen.font_index;

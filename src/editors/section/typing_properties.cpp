@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "base/text/drop_caps.h"
 #include "base/text/unicode_classes.h"
@@ -173,6 +174,35 @@ std::optional<float> SpaceOfBlanks(CJXQ_Edit& edit, const CJXQPVT_WordPlace& pla
   return blank ? std::optional(blank->props.char_space) : std::nullopt;
 }
 
+std::optional<float> WidthOfGaps(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
+  constexpr int kMostWords = 200;
+  constexpr float kWidest = 0.7f;  // in font sizes; wider ones set things apart
+  const auto word_at = [&](int index) {
+    const std::optional<CJXQPVT_Word> word = edit.GetWordAt({place.section, 0, index});
+    return word && word->place.word == index ? word : std::nullopt;
+  };
+  // Ideographs stand further from other words, and so do the numbers of items from their text.
+  const auto is_letter_at = [&](int index) {
+    const std::optional<CJXQPVT_Word> word = word_at(index);
+    return word && base::MajorClassOf(word->code_point) == base::MajorClass::Letter &&
+           WidthGroupOf(word->code_point) != base::WidthGroup::Wide;
+  };
+  std::vector<float> widths;
+  for (int i = std::max(place.word - kMostWords, 1); i < place.word + kMostWords; ++i) {
+    const std::optional<CJXQPVT_Word> gap = word_at(i);
+    if (!gap) break;
+    const CJXQPVT_WordProps& props = gap->props;
+    const float width = props.font_size > 0 ? props.extra_advance / props.font_size : 0;
+    if (gap->character == u' ' && width > 0 && width < kWidest && !fonts.CoversChar(props.font_index, ' ') &&
+        is_letter_at(i - 1) && is_letter_at(i + 1))
+      widths.push_back(width);
+  }
+  if (widths.empty()) return std::nullopt;
+  const auto middle = widths.begin() + std::ssize(widths) / 2;
+  std::ranges::nth_element(widths, middle);
+  return *middle;
+}
+
 void TakeFontOfScript(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJXQPVT_WordPlace& place,
                       char32_t character, CJXQPVT_WordProps& props) {
   const auto is_foreign = [](char32_t letter) {
@@ -230,12 +260,14 @@ void TakeFont(CPWL_FontMap& fonts, int font, CJXQPVT_WordProps& props) {
   props.font_index = font;
 }
 
-bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {
+bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props,
+                      std::optional<float> usual_gap) {
   const pdf::FontPtr font = fonts.GetFontByIndex(props.font_index);
   if (character != ' ' || !font || fonts.CoversChar(props.font_index, ' ')) return false;
   const std::optional<int> pitch = pdf::FixedPitchOf(*font);
   props.char_code = pdf::kNoCharCode;
-  props.extra_advance += (pitch ? static_cast<float>(*pitch) / 1000 : kUsualBlank) * props.EffectiveSize();
+  props.extra_advance +=
+      (pitch ? static_cast<float>(*pitch) / 1000 : usual_gap.value_or(kUsualBlank)) * props.EffectiveSize();
   return true;
 }
 

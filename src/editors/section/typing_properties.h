@@ -53,9 +53,14 @@ void TakeFontOfScript(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJXQPVT_WordPl
 // Fonts that have no blank get one of this share of the font size, but fixed-width ones one like a letter.
 inline constexpr float kUsualBlank = 0.25f;
 
+// Returns how wide most gaps between the words around a place are, in font sizes; nothing if the fonts there
+// have blanks.
+std::optional<float> WidthOfGaps(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJXQPVT_WordPlace& place);
+
 // Makes a typed blank a gap if the font is a subset without one, since gaps do for it there; else returns
-// false.
-bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props);
+// false. `usual_gap` is what WidthOfGaps returns.
+bool LeaveGapForBlank(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props,
+                      std::optional<float> usual_gap = std::nullopt);
 
 // Returns whether the character has neither ink nor width: it joins its neighbours, gives them a direction or
 // chooses their look.

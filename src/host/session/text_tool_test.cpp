@@ -370,6 +370,25 @@ TEST(TextTool, TypedWordsComeWhereTheirNeighboursWereDrawn) {
   }
 }
 
+TEST(TextTool, TypedBlanksThatAFontLacksAreAsWideAsTheGapsAround) {
+  std::string widths;
+  for (char letter = '!'; letter <= '~'; ++letter) widths += letter == 'l' || letter == 'i' ? "250 " : "500 ";
+  const test::TestDocument document(
+      PageOfText("BT /F 10 Tf 50 500 Td [(Over)-450(the)-450(hills)-450(and)-450(away)] TJ ET", "", 0,
+                 "/FirstChar 33/LastChar 126/Widths[" + widths + "]")
+          .bytes);
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {50.5f, 503});
+    host.Type(u"Up ");
+    host.Commit();
+  }
+  const std::vector<test::ShownGlyph> glyphs = ReopenedPage(*document).Glyphs();
+  ASSERT_EQ(glyphs[2].letter, u'O');
+  EXPECT_NEAR(glyphs[2].at.x - glyphs[1].at.x, 5 + 4.5, 0.05);
+}
+
 // TeX draws accents as glyphs of their own, before the letter.
 TEST(TextTool, AccentsMoveWithTheirLetters) {
   const test::TestDocument document(
