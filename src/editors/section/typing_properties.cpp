@@ -5,14 +5,24 @@
 #include <vector>
 
 #include "base/text/drop_caps.h"
+#include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "pdf/edit/edit.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/wingdings.h"
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/form/fonts/letter_design.h"
 #include "pdf/form/fonts/widget_font_map.h"
 
 namespace editors {
+
+// Bullets and boxes have fonts of their own, in which letters are Greek or pictures.
+static bool IsSign(CJXQ_Edit& edit, const CJXQPVT_Word& word) {
+  IJXQ_Edit_FontMap* const fonts = edit.GetFontMap();
+  const pdf::FontPtr font = fonts ? fonts->GetFontByIndex(word.font_index) : nullptr;
+  return font && pdf::HasSignsForLetters(*font);
+}
 
 static CJXQPVT_WordPlace ModelBesideDropCap(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
   using namespace base::drop_cap;
@@ -64,6 +74,36 @@ static bool IsBlankOfRaisedSign(CJXQ_Edit& edit, const CJXQPVT_Word& blank) {
   return blank.y > next->y + kRaised * next->font_size && (is_small(blank) || (sign && is_small(*sign)));
 }
 
+static bool IsForeignLetter(char32_t letter) {
+  using enum base::Script;
+  constexpr base::Script kShared[] = {Common, Inherited, Latin, Greek, Cyrillic};
+  return base::MajorClassOf(letter) == base::MajorClass::Letter &&
+         std::ranges::find(kShared, GetUnicodeScript(letter)) == std::end(kShared);
+}
+
+// The first word of an item's text if only its label stands before the caret; else the caret. Fonts of other
+// scripts lack many letters, and only take the place of those for signs.
+static CJXQPVT_WordPlace ModelBehindLabel(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
+  constexpr int kLongestLabel = 8;  // with the blanks behind it
+  if (caret.line > 0 || caret.word < 0 || caret.word >= kLongestLabel) return caret;
+  std::u16string label;
+  bool has_blank = false;
+  for (int i = 0; i <= caret.word; ++i) {
+    const std::optional<CJXQPVT_Word> word = edit.GetWordAt({caret.section, 0, i});
+    if (!word || (has_blank && word->character != u' ')) return caret;
+    has_blank = word->character == u' ';
+    if (!has_blank) label += word->character;
+  }
+  const std::optional<CJXQPVT_Word> first = edit.GetWordAt({caret.section, 0, 0}),
+                                    text = edit.GetWordAt({caret.section, 0, caret.word + 1});
+  const bool is_label = base::IsListLabel(label) || (label.size() == 1 && first && IsSign(edit, *first));
+  const bool is_text = text && (base::MajorClassOf(text->code_point) == base::MajorClass::Letter ||
+                                base::MajorClassOf(text->code_point) == base::MajorClass::Number);
+  if (!has_blank || !is_label || !is_text) return caret;
+  const std::optional<CJXQPVT_Word> blank = edit.GetWordAt(caret);
+  return IsForeignLetter(text->code_point) && !IsSign(edit, *blank) ? caret : text->place;
+}
+
 CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
   constexpr float kWideGap = 1;  // in font sizes
   if (caret.line > 0 && caret.word < 0) return ModelAtLineHead(edit, caret);
@@ -73,6 +113,7 @@ CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
       before && before->character == u' ' && before->props.extra_advance > kWideGap * before->props.font_size;
   if (is_behind_gap && edit.GetWordAt(next)) return next;
   if (before && IsBlankOfRaisedSign(edit, *before)) return next;
+  if (const CJXQPVT_WordPlace text = ModelBehindLabel(edit, caret); text != caret) return text;
   return ModelBesideDropCap(edit, caret);
 }
 
@@ -205,15 +246,9 @@ std::optional<float> WidthOfGaps(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJX
 
 void TakeFontOfScript(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJXQPVT_WordPlace& place,
                       char32_t character, CJXQPVT_WordProps& props) {
-  const auto is_foreign = [](char32_t letter) {
-    using enum base::Script;
-    constexpr base::Script kShared[] = {Common, Inherited, Latin, Greek, Cyrillic};
-    return base::MajorClassOf(letter) == base::MajorClass::Letter &&
-           std::ranges::find(kShared, GetUnicodeScript(letter)) == std::end(kShared);
-  };
-  if (!is_foreign(character) || fonts.CoversChar(props.font_index, character)) return;
+  if (!IsForeignLetter(character) || fonts.CoversChar(props.font_index, character)) return;
   const auto alike = FindNearby(edit, place, [&](const CJXQPVT_Word& word) {
-    return is_foreign(word.code_point) && fonts.CoversChar(word.font_index, character);
+    return IsForeignLetter(word.code_point) && fonts.CoversChar(word.font_index, character);
   });
   if (alike) TakeFont(fonts, alike->font_index, props);
 }
