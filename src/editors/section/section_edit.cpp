@@ -254,6 +254,10 @@ void Section::TypeAt(const Place& caret) {
   word_props_ = *deleted;
 }
 
+void Section::TypeAsSelected() {
+  if (const std::optional<CJXQPVT_WordProps> look = editors::PropsOfSelection(edit_)) word_props_ = *look;
+}
+
 void Section::TypeAsBefore(const Place& place) {
   const std::optional<CJXQPVT_WordProps> props = editors::PropsBefore(edit_, place);
   if (!props) return;
@@ -286,15 +290,13 @@ void Section::OnMouseMove(CJXQ_PointF point, pdf::EventFlags /*keys*/, bool is_d
 bool Section::OnDeleteKey() {
   EndComposition(/*clear_composing=*/true);
   const Place next = edit_.WordIndexToWordPlace(edit_.GetCaretIndex() + 1);
-  edit_.IsSelected() ? DeleteWithLook(word_props_, &CJXQ_Edit::Clear)
-                     : DeleteLetter(next, &CJXQ_Edit::Delete);
+  edit_.IsSelected() ? DeleteSelection() : DeleteLetter(next, &CJXQ_Edit::Delete);
   return true;
 }
 
 bool Section::OnBackDeleteKey() {
   EndComposition(/*clear_composing=*/true);
-  edit_.IsSelected() ? DeleteWithLook(word_props_, &CJXQ_Edit::Clear)
-                     : DeleteLetter(edit_.GetCaretWordPlace(), &CJXQ_Edit::Backspace);
+  edit_.IsSelected() ? DeleteSelection() : DeleteLetter(edit_.GetCaretWordPlace(), &CJXQ_Edit::Backspace);
   return true;
 }
 
@@ -381,7 +383,8 @@ bool Section::SelectNone() {
   return true;
 }
 bool Section::DeleteSelection() {
-  if (edit_.IsSelected()) edit_.Clear();
+  if (edit_.IsSelected())
+    DeleteWithLook(editors::PropsOfSelection(edit_).value_or(word_props_), &CJXQ_Edit::Clear);
   return true;
 }
 

@@ -348,6 +348,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // The next text will look like what was deleted there, as people delete words key by key to type others;
   // else like that before the caret.
   void TypeAt(const Place& caret);
+  void TypeAsSelected();  // if anything is selected
   bool DeleteLetter(const Place& place, bool (CJXQ_Edit::*remove)());
   bool DeleteWithLook(const std::optional<CJXQPVT_WordProps>& look, bool (CJXQ_Edit::*remove)());
   std::optional<CJXQPVT_WordProps> GetDeletedLook(const Place& place) const;

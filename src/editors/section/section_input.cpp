@@ -57,6 +57,7 @@ void Section::TurnForVertical(char32_t character, CJXQPVT_WordProps& props) cons
 bool Section::InsertText(std::u16string_view text) {
   if (text.empty() || !AcceptsText()) return false;
   EndComposition(/*clear_composing=*/true);
+  TypeAsSelected();
   const CJXQPVT_WordPlace caret = edit_.GetCaretWordPlace();
   const CJXQPVT_WordPlace place = editors::PlaceForTyping(edit_, caret);
   if (place != caret && !edit_.IsSelected()) edit_.SetCaretByIndex(edit_.WordPlaceToWordIndex(place));
@@ -220,7 +221,7 @@ bool Section::SetCompositionText(std::u16string_view text, int caret) {
     return existed;
   }
   if (!AcceptsText()) return false;
-  if (edit_.IsSelected() && !composing_) edit_.Clear();
+  if (edit_.IsSelected() && !composing_) DeleteSelection();
   composing_ = true;
   DeleteComposition();
   CJXQPVT_WordProps props = editors::TypingProps(word_props_);
@@ -295,6 +296,7 @@ bool Section::Paste(bool plain_only) {
     }
   }
   if (data.text.empty()) return false;
+  TypeAsSelected();
   CJXQPVT_WordProps props = editors::TypingProps(word_props_);
   const int requested = props.font_index;
   const CJXQ_WideString text = DecomposeThaiSaraAm(data.text);

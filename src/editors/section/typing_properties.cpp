@@ -192,7 +192,31 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
   }
   props.style_flags &=
       ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kComposition | pdf::word_style::kYields);
+  // The line under a word may begin a little behind its first letter, which then doesn't count as underlined.
+  const std::optional<CJXQPVT_Word> next = edit.GetWordAt({place.section, place.line, place.word + 1});
+  if (next && !is_blank && next->character != u' ' && (!before || before->character == u' '))
+    props.style_flags |= next->props.style_flags & pdf::word_style::kUnderline;
   return props;
+}
+
+std::optional<CJXQPVT_WordProps> PropsOfSelection(CJXQ_Edit& edit) {
+  if (!edit.IsSelected()) return std::nullopt;
+  using enum base::MajorClass;
+  const CJXQPVT_WordRange selection = edit.GetSelectWordRange();
+  std::optional<CJXQPVT_WordPlace> first;  // a bullet or another sign, which may have any font
+  CJXQ_Edit_Iterator it = edit.GetIterator();
+  for (it.SetAt(selection.begin); it.NextWord() && it.GetAt() <= selection.end;) {
+    const std::optional<CJXQPVT_Word> word = it.GetWord();
+    if (!word || word->character == u' ') continue;
+    if (!first) first = word->place;
+    const base::MajorClass kind = base::MajorClassOf(word->code_point);
+    if ((kind != Letter && kind != Number) || IsSign(edit, *word)) continue;
+    const CJXQPVT_WordPlace before{word->place.section, word->place.line, word->place.word - 1},
+        beside_cap = ModelBesideDropCap(edit, before);
+    const bool is_cap = beside_cap != before && beside_cap <= selection.end;
+    return PropsBefore(edit, is_cap ? beside_cap : word->place);
+  }
+  return first ? PropsBefore(edit, *first) : std::nullopt;
 }
 
 // Returns the nearest such word before a place in its paragraph, else the nearest behind it.

@@ -12,8 +12,9 @@ class CJXQ_Edit;
 namespace editors {
 
 // Returns the place of the word after which typed text takes its looks: the one before the caret, but beside
-// a drop cap the first that follows it, and behind a wide gap, which parts a caption from its value, the
-// next. Before the first letter of a line, that one tells the looks, not the end of the line above.
+// a drop cap the first that follows it, and the next behind the label of an item or a wide gap, which parts a
+// caption from its value. Before the first letter of a line, that one tells the looks, not the end of the
+// line above.
 CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
 
 // The same for a caret that somebody has set, not one that stays where words were deleted: before the first
@@ -27,6 +28,10 @@ CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
 // Typing goes on in the style of the text before the caret. Words of a page also carry what keeps them in
 // their places; that is left out, unless it is the letter-spacing of the whole text.
 std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place);
+
+// What is typed over a selection looks like its first letter, or like the text beside it if that is a drop
+// cap. Returns nothing if only blanks are selected, or nothing.
+std::optional<CJXQPVT_WordProps> PropsOfSelection(CJXQ_Edit& edit);
 
 // Returns the letter-spacing of the nearest blank before a place in its paragraph, else of the nearest behind
 // it. Letters that are set tight by kerning leave the blanks between them as they are.

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <map>
+#include <memory>
 
 #include "base/utf8.h"
 #include "host/session/scripted_host.h"
@@ -180,6 +182,104 @@ TEST(TypedText, ArabicLettersJoinWhateverTheFontKnows) {
       }
     }
     EXPECT_EQ(joined, 3);
+  }
+}
+
+// Text in several fonts, each with its first letter as its name.
+class MixedFonts {
+ public:
+  explicit MixedFonts(const std::string& content) : document_(MakePage(content)) {
+    host = std::make_unique<host::ScriptedHost>(*document_);
+    host->ChooseTextTool();
+  }
+
+  // The shown glyphs, each with the name of its font before it where that changes.
+  std::string Shown() {
+    host->Commit();
+    host.reset();
+    CJXQPDF_Page page;
+    page.Load(document_.get(), document_->GetPage(0));
+    page.ParseContent();
+    std::map<std::pair<int, int>, std::pair<std::string, char>> glyphs;
+    for (const auto& object : page.GetObjects()) {
+      const CJXQPDF_TextObject* const text = object->AsText();
+      for (int i = 0; text && i < text->CountItems(); ++i) {
+        const pdf::TextItemInfo item = text->GetItemInfo(i);
+        const CJXQ_PointF at = text->GetTextMatrix().Transform(item.origin);
+        const bool is_shown = item.code != pdf::kKerningCode && item.code != ' ';
+        if (is_shown)
+          glyphs[{-static_cast<int>(at.y), static_cast<int>(at.x * 10)}] = {
+              std::string(text->GetFont()->GetBaseFont()), static_cast<char>(item.code)};
+      }
+    }
+    std::string shown, font;
+    for (const auto& [place, glyph] : glyphs) {
+      if (glyph.first != font) shown += (shown.empty() ? "" : " ") + glyph.first + ":";
+      font = glyph.first;
+      shown += glyph.second;
+    }
+    return shown;
+  }
+
+  std::unique_ptr<host::ScriptedHost> host;
+
+ private:
+  static std::string MakePage(const std::string& content) {
+    test::PdfBuilder pdf;
+    std::string fonts;
+    for (const char* const name : {"Helvetica", "Times-Bold", "Symbol", "Wingdings"})
+      fonts += std::string("/") + name[0] + " " +
+               pdf.Add(std::string("<</Type/Font/Subtype/Type1/BaseFont/") + name + ">>");
+    pdf.AddPage("BT " + content + " ET", "/MediaBox[0 0 400 600]/Resources<</Font<<" + fonts + ">>>>");
+    return pdf.Build();
+  }
+
+  test::TestDocument document_;
+};
+
+TEST(TypedText, LooksLikeTheTextThatItBelongsTo) {
+  using Host = host::ScriptedHost;
+  const struct {
+    const char* what;
+    const char* content;
+    void (*edit)(Host& host);
+    const char* shown;
+  } cases[] = {
+      {"over a word", "/H 12 Tf 50 500 Td (Over the ) Tj /T 12 Tf (hills) Tj",
+       [](Host& host) {
+         host.Click(0, {101, 503}, 0, /*times=*/2);
+       },
+       "Helvetica:Overthe Times-Bold:Z"},
+      {"for a deleted word", "/H 12 Tf 50 500 Td (Over the ) Tj /T 12 Tf (hills) Tj",
+       [](Host& host) {
+         host.Click(0, {101, 503}, 0, /*times=*/2);
+         host.Press(pdf::key::kDelete);
+       },
+       "Helvetica:Overthe Times-Bold:Z"},
+      {"at the start of an item", "/S 12 Tf 50 500 Td (\\267 ) Tj /H 12 Tf (hills) Tj",
+       [](Host& host) {
+         host.Click(0, {59, 503});
+       },
+       "Symbol:\xB7 Helvetica:Zhills"},
+      {"over a word behind a box", "/W 12 Tf 50 500 Td (q) Tj /H 12 Tf (hills) Tj",
+       [](Host& host) {
+         host.Click(0, {75, 503}, 0, /*times=*/2);
+       },
+       "Wingdings:q Helvetica:Z"},
+      {"in the text that was clicked with Shift",
+       "/H 12 Tf 50 500 Td (Over the hills) Tj /T 12 Tf 0 -200 Td (Far away) Tj",
+       [](Host& host) {
+         host.Click(0, {60, 503});
+         host.Click(0, {50.5, 303}, pdf::kShiftKey);
+       },
+       "Helvetica:Overthehills Times-Bold:ZFaraway"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    MixedFonts page(c.content);
+    c.edit(*page.host);
+    page.host->Type(u"Z");
+    EXPECT_EQ(page.Shown(), c.shown);
   }
 }
 
