@@ -13,6 +13,7 @@
 #include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/faces/face_names.h"
 #include "pdf/font/faces/font_mapper.h"
+#include "pdf/font/faces/look_alikes.h"
 #include "pdf/font/faces/scaled_font_file.h"
 #include "pdf/font/faces/standard_names.h"
 #include "pdf/font/fonts/cid_font.h"
@@ -519,11 +520,14 @@ pdf::SubstituteRequest CPWL_FontMap::DescribeLookalike(const CJXQPDF_Font& font,
   const FontCharset around =
       is_shared && !ShowsWideLetters(font) ? FontCharset::kAnsi : FontCharset::kDefault;
   CJXQ_WideString name = FamilyOf(font);
-  const bool is_thick = has_letters && pdf::IsThickTypewriter(font);
-  if (is_thick && MatchFontFaceByName(pdf::ParseFaceName(name).family).empty()) name = u"Liberation Mono";
+  const uint32_t flags = has_letters ? pdf::DesignFlagsOf(font) : font.GetFlags();
+  const pdf::FaceName face = pdf::ParseFaceName(name);
+  const bool is_thick_typewriter = has_letters && !ShowsWideLetters(font) &&
+                                   pdf::GuessDesign(face.key, flags) == pdf::Design::kTypewriter &&
+                                   pdf::IsThickTypewriter(font);
+  if (is_thick_typewriter && MatchFontFaceByName(face.family).empty()) name = u"Liberation Mono";
   return {.name = name,
-          .flags = (has_letters ? pdf::DesignFlagsOf(font) : font.GetFlags()) |
-                   (is_bold ? pdf::font_flag::kForceBold : 0),
+          .flags = flags | (is_bold ? pdf::font_flag::kForceBold : 0),
           .weight = is_bold ? kBoldWeight : kRegularWeight,
           .italic_angle = font.GetItalicAngle(),
           .charset = CharsetOfChar(character, around),
