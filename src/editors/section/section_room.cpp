@@ -16,6 +16,7 @@
 #include "editors/section/room_below.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_moving.h"
+#include "pdf/edit/row_texts.h"
 #include "pdf/edit/text_slice.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/path_object.h"
@@ -220,11 +221,7 @@ void Section::TakeCompanionsAlong() {
                                [&](CJXQPDF_Annot& annot) { TellAnnotationMoved(*page_view_, annot); });
 }
 
-int Section::CountLines() const {
-  int count = 0;
-  for (int i = 0; i < edit_.GetSectionCount(); ++i) count += edit_.GetSectionEndPlace({i, 0, -1}).line + 1;
-  return count;
-}
+int Section::CountLines() const { return edit_.GetVariableText().CountRows(); }
 
 // ---- Room below ----
 
@@ -350,6 +347,27 @@ void Section::MakeRoomBelow() {
   environment_->GetHost().HostTextLacksRoom(page_view_->PageViewGetPageIndex());
 }
 
+// In a row, the rules to write on stay beside their texts, unless new lines run over them.
+static void KeepRulesOfRow(CJXQPDF_VariableText& text, const CJXQ_FloatRect& box,
+                           std::span<const CJXQ_FloatRect> neighbours, editors::PushedDown& down) {
+  constexpr float kBelowLetters = 3;
+  const auto is_crossed = [&](const CJXQ_FloatRect& rule) {
+    auto it = text.GetIterator();
+    do {
+      const std::optional<CJXQPVT_Line> line = it.GetLine();
+      if (line && line->y < box.bottom && line->x < rule.right && box.left + line->width > rule.left)
+        return true;
+    } while (it.NextLine());
+    return false;
+  };
+  for (size_t i = 0; i < neighbours.size(); ++i) {
+    const CJXQ_FloatRect& rule = neighbours[i];
+    const bool is_in_row = rule.Height() < editors::kThickestRule && rule.left > box.left &&
+                           rule.right < box.right && rule.top > box.bottom - kBelowLetters;
+    if (down.distances[i] > 0 && is_in_row && !is_crossed(rule)) down.distances[i] = 0;
+  }
+}
+
 // Returns whether there is enough.
 bool Section::MakeRoomFor(float growth) {
   const float old_growth = std::exchange(room_below_.growth, growth);
@@ -361,7 +379,8 @@ bool Section::MakeRoomFor(float growth) {
   const editors::Surroundings around = GetSurroundings(neighbours);
   const std::optional<editors::DrawnTable> table = FindTable(around, /*to_grow=*/true);
   const editors::DrawnTable* const growing = table ? &*table : nullptr;
-  const editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
+  editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
+  if (!growing) KeepRulesOfRow(edit_.GetVariableText(), around.text, around.rects, down);
   if (room_below_.Move(neighbours, down, growing, around.text, GetTurnedBox().ToPage(), *pushes_))
     RepaintPageArea(page_view_, {}, 0);
   return growth < old_growth ||
@@ -708,7 +727,8 @@ void Section::EndBeforeNeighbours() {
   const bool is_single = !table && !is_new && line_count == 1;
   const bool is_title = is_single && IsCentredBetween(margins, page, text, around) &&
                         (runs_on == RunsOn::Lines || runs_on == RunsOn::LinesInCell);
-  const bool ends_at_margin = is_single && !is_title && runs_on == RunsOn::Lines &&
+  const bool is_row = !pdf::FindTextsBeforeGaps(edit_.GetVariableText(), {0, 0, -1}).empty();
+  const bool ends_at_margin = is_single && !is_title && !is_row && runs_on == RunsOn::Lines &&
                               EndsAtMargin(margins, text, EndOfLetters(*GetPDFPage(), from_page), around);
   // Centred lines, or those set to the right, of which none goes on in the next.
   const bool stand_alone = !table && !is_new && line_count > 1 && runs_on == RunsOn::LinesInCell &&

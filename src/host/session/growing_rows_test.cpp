@@ -569,6 +569,43 @@ TEST_P(GrowingText, TheOthersOfItsRowStayInTheirColumns) {
   }
 }
 
+TEST_P(GrowingText, ATextWithoutRoomInItsRowWrapsInItsColumn) {
+  const struct {
+    const char* what;
+    std::string line;
+    char16_t changed;
+    std::u16string stay;
+  } cases[] = {
+      {"between words", "[(Hay) -2000 (Corn) -6000 (Wheat) -2000 (Zebus)] TJ", u'C', u"HWZ"},
+      {"at the head of the row", "[(Corn) -6000 (Hay) -2000 (Wheat)] TJ", u'C', u"HW"},
+      {"behind a bullet", "[(\\225 Corn) -6000 (Hay) -2000 (Wheat)] TJ", u'C', u"HW"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td " + c.line + " 0 -14 Td (Next) Tj ET");
+    std::vector<CJXQ_PointF> before;
+    for (const char16_t letter : c.stay) before.push_back(PlaceOf(letter));
+    const CJXQ_PointF changed = PlaceOf(c.changed);
+    host->Click(0, {changed.x + 8, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" that is old Quite dry");
+    // The end of the text is that of its last line, and the next text is still one of its own.
+    host->Press(pdf::key::kEnd);
+    host->Press(pdf::key::kDelete);
+    host->Type(u"X");
+    for (size_t i = 0; i < c.stay.size(); ++i) {
+      EXPECT_NEAR(PlaceOf(c.stay[i]).x, before[i].x, 0.1) << i;
+      EXPECT_NEAR(HeightOf(c.stay[i]), 500, 0.1) << i;
+    }
+    EXPECT_NEAR(PlaceOf(c.changed).x, changed.x, 0.1);
+    EXPECT_NEAR(PlaceOf(u'Q').x, changed.x, 0.1);
+    EXPECT_LT(HeightOf(u'Q'), 490);
+    EXPECT_LT(HeightOf(u'N'), HeightOf(u'Q') - 8);
+    EXPECT_NEAR(HeightOf(u'X'), HeightOf(u'Q'), 0.1);
+  }
+}
+
 TEST_P(GrowingText, AnAmountWithoutRoomTakesAWordAlong) {
   const struct {
     std::string line;

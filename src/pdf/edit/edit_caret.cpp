@@ -106,13 +106,17 @@ struct ClickedLine {
 };
 
 // The blank at which a line wraps keeps its last word from the next line's first: whoever goes to the end of
-// the line types before it.
+// the line types before it, and before all blanks that lead to the next column.
 Place BeforeWrap(CJXQPDF_VariableText& text, const Place& place) {
   if (place != text.GetLineEndPlace(place) || place == text.GetSectionEndPlace(place)) return place;
   auto it = text.GetIterator();
   it.SetAt(place);
   const std::optional<CJXQPVT_Word> last = it.GetWord();
-  return last && last->character == u' ' ? text.GetPrevWordPlace(place) : place;
+  if (!last || last->character != u' ') return place;
+  Place before = text.GetPrevWordPlace(place);
+  while (last->props.page_line_width > 0 && before.word >= 0 && text.GetCharacter(before) == u' ')
+    before = text.GetPrevWordPlace(before);
+  return before;
 }
 
 }  // namespace
@@ -215,7 +219,7 @@ void CJXQ_Edit::MoveEnd(bool shift, bool control, const IsFilled& is_filled) {
 
 // Returns where the text ends that stands behind the caret in its line.
 Place CJXQ_Edit::EndOfTextInLine(const IsFilled& is_filled) {
-  for (const auto& [end, gap] : pdf::FindTextsBeforeGaps(text_, caret_))
+  for (const auto& [end, gap, begin] : pdf::FindTextsBeforeGaps(text_, caret_))
     if (end > caret_ && !(is_filled && is_filled(TextToEditRect(gap)))) return end;
   return BeforeWrap(text_, text_.GetLineEndPlace(caret_));
 }

@@ -12,7 +12,8 @@ std::vector<CJXQPVT_Word> WordsOfLine(CJXQPDF_VariableText& text, const CJXQPVT_
 
 struct TextBeforeGap {
   CJXQPVT_WordPlace end;
-  CJXQ_FloatRect gap;
+  CJXQ_FloatRect gap;  // empty at the end of a line, where a text has wrapped in its column
+  float begin;         // of the text's first letter
 };
 // Returns all texts of the line but the last. The bullet or number of an item is no text.
 std::vector<TextBeforeGap> FindTextsBeforeGaps(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at);

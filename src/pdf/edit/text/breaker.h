@@ -3,6 +3,7 @@
 // How a section falls into lines: for setting them, and for trying a font size.
 
 #include "pdf/edit/text/line_breaking.h"
+#include "pdf/edit/text/row_text.h"
 #include "pdf/edit/text/typesetting.h"
 
 // Remembers the last place at which a line could end.
@@ -50,18 +51,18 @@ struct CTypeset::Breaker {
 };
 
 template <class Rules>
-int CTypeset::BreakLines(const Rules& rules) const {
-  const int count = section_.WordCount(), amount = FindAmount();
-  int line = 0;
+int CTypeset::BreakLines(const Rules& rules, int line) const {
+  const int first = column_ ? column_->begin : 0;
+  const int count = column_ ? column_->end : section_.WordCount(), amount = column_ ? count : FindAmount();
   Breaker breaker;
-  breaker.StartLine(0, rules.StartOf(0));
+  breaker.StartLine(first, rules.StartOf(line));
   float room = LineRoom(), widest_word = 0;
   const bool wraps = text_.auto_return_ && room > 0;
   const auto start_line = [&](int begin) {
     breaker.StartLine(begin, rules.StartOf(line));
     room = std::max(LineRoom(), widest_word);
   };
-  for (int i = 0; i < count;) {
+  for (int i = first; i < count;) {
     if (const int end = i == breaker.line_begin ? rules.EndOfPageLine(i, breaker.pen) : 0; end > 0) {
       rules.Finish(line++, i, end - 1, breaker.pen + section_.words[i].props->page_line_width, end == count);
       i = breaker.line_begin = end;

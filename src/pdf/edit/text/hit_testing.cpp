@@ -32,7 +32,8 @@ Place CJXQPDF_VariableText::SearchWordPlace(CJXQ_PointF page_point) const {
   // Above and below all text, the first and the last line count.
   if (index == GetSectionCount()) {
     const CSection& last = *sections_.back();
-    return SearchInLine(index - 1, last.LastLine(), point.x - last.rect.left);
+    const float x = point.x - last.rect.left;
+    return SearchInLine(index - 1, last.FindLine({x, point.y - last.rect.top}), x);
   }
   return SearchInSection(index, point - CJXQ_PointF{(*section)->rect.left, (*section)->rect.top});
 }
@@ -45,6 +46,7 @@ Place CJXQPDF_VariableText::SearchInSection(int index, CJXQ_PointF inner) const 
         std::ranges::any_of(section.words | std::views::take(text), is_above))
       return SearchInLine(index, 0, inner.x);
   }
+  if (section.HasColumns()) return SearchInLine(index, section.FindLine(inner), inner.x);
   const auto line = std::ranges::partition_point(section.lines, [&](const CJXQPVT_LineInfo& candidate) {
     return inner.y > candidate.y - candidate.descent + kSameHeight;
   });
@@ -82,18 +84,22 @@ Place CJXQPDF_VariableText::SearchInLine(int index, int line_index, float x) con
 
 Place CJXQPDF_VariableText::GetUpWordPlace(const Place& place, CJXQ_PointF page_point) const {
   const CSection* const section = SectionAt(place.section);
-  if (!section || (place.section == 0 && place.line <= 0)) return place;
-  const int target = place.line > 0 ? place.section : place.section - 1;
-  const int line = place.line > 0 ? place.line - 1 : sections_[target]->LastLine();
-  return SearchInLine(target, line, ToInnerPoint(page_point).x - sections_[target]->rect.left);
+  if (!section) return place;
+  const bool in_section = !section->IsAtTop(place.line);
+  const int target = in_section ? place.section : place.section - 1;
+  if (target < 0) return place;
+  const CSection& above = *sections_[target];
+  const float x = ToInnerPoint(page_point).x - above.rect.left;
+  return SearchInLine(target, in_section ? place.line - 1 : above.FindLine({x, above.rect.Height()}), x);
 }
 
 Place CJXQPDF_VariableText::GetDownWordPlace(const Place& place, CJXQ_PointF page_point) const {
   const CSection* const section = SectionAt(place.section);
   if (!section) return place;
-  const bool in_section = place.line + 1 < section->LineCount();
+  const bool in_section = !section->IsAtBottom(place.line);
   const int target = in_section ? place.section : place.section + 1;
   if (target >= GetSectionCount()) return place;
-  return SearchInLine(target, in_section ? place.line + 1 : 0,
-                      ToInnerPoint(page_point).x - sections_[target]->rect.left);
+  const CSection& below = *sections_[target];
+  const float x = ToInnerPoint(page_point).x - below.rect.left;
+  return SearchInLine(target, in_section ? place.line + 1 : below.FindLine({x, 0}), x);
 }

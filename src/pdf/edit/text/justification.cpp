@@ -252,11 +252,11 @@ int CTypeset::FindAmount() const {
 }
 
 // Prices may be smaller than the names of their goods, and then stand closer to them.
-static float LeastGap(const CSection& section, int gap) {
+float CTypeset::LeastGap(int gap) const {
   constexpr float kLeast = 0.5f;  // in font sizes
-  const float size = section.words[gap].props->font_size;
-  const bool has_next = gap + 1 < section.WordCount() && section.words[gap + 1].props;
-  return kLeast * (has_next ? std::min(size, section.words[gap + 1].props->font_size) : size);
+  const float size = section_.words[gap].props->font_size;
+  const bool has_next = gap + 1 < section_.WordCount() && section_.words[gap + 1].props;
+  return kLeast * (has_next ? std::min(size, section_.words[gap + 1].props->font_size) : size);
 }
 
 // Before the text falls into lines, so that amounts stay in theirs while there is room. Columns keep their
@@ -276,7 +276,7 @@ void CTypeset::CloseGaps() {
     const CJXQPVT_WordProps& props = *section_.words[gap].props;
     const bool is_column = keeps_columns && props.HasStyle(pdf::word_style::kBeforeColumn);
     const float column = is_column ? props.page_line_width - pen : 0;
-    const float width = std::max(LeastGap(section_, gap), column);
+    const float width = std::max(LeastGap(gap), column);
     SetGapWidth(i, gap, width);
     pen += width;
     i = gap;
@@ -314,13 +314,13 @@ void CTypeset::OpenGaps() {
     for (Cell& cell : cells) {
       const bool is_column = props_of(cell).HasStyle(pdf::word_style::kBeforeColumn);
       const float place = start + props_of(cell).page_line_width;
-      cell.begin = std::max(place - (is_column ? 0 : cell.width), end + LeastGap(section_, cell.gap));
+      cell.begin = std::max(place - (is_column ? 0 : cell.width), end + LeastGap(cell.gap));
       end = cell.begin + cell.width;
       if (&cell == &cells.back() && !is_column) last = std::max(place, line.width);
     }
     for (Cell& cell : cells | std::views::reverse) {
       cell.begin = std::min(cell.begin, last - cell.width);
-      last = cell.begin - LeastGap(section_, cell.gap);
+      last = cell.begin - LeastGap(cell.gap);
     }
     for (const Cell& cell : cells) {
       SetGapWidth(cell.first_blank, cell.gap, cell.begin - pen);

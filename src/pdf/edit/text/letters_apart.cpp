@@ -51,7 +51,8 @@ float CJXQPDF_VariableText::PlaceLines(float closer) {
   for (const auto& section : sections_) {
     section->rect.top += pushed;
     section->rect.bottom += pushed;
-    for (int k = 0; k < section->LineCount(); ++k) {
+    const int count = section->HasColumns() ? 1 : section->LineCount();  // the columns move as a whole
+    for (int k = 0; k < count; ++k) {
       CJXQPVT_LineInfo& line = section->lines[k];
       float push = 0;
       const float distance =
@@ -80,6 +81,7 @@ float CJXQPDF_VariableText::PlaceLines(float closer) {
       section_above = section.get();
       above = &line;
     }
+    if (count < section->LineCount()) above = &section->lines[section->LowestLine()];
   }
   return pushed;
 }
@@ -105,7 +107,7 @@ void CJXQPDF_VariableText::SpaceLines() {
   const CSection &first = *sections_.front(), &last = *sections_.back();
   const bool has_lines = first.LineCount() > 0 && last.LineCount() > 0;
   const float top = has_lines ? first.rect.top + first.lines.front().y : 0,
-              bottom = has_lines ? last.rect.top + last.lines.back().y : 0;
+              bottom = has_lines ? last.rect.top + last.lines[last.LowestLine()].y : 0;
   if (content.bottom > depth_ && bottom > top)
     content.bottom += PlaceLines(std::min((content.bottom - depth_) / (bottom - top), kClosest));
   SetContentRect(content);

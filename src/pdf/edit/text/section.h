@@ -74,6 +74,10 @@ struct CJXQPVT_LineInfo {
   bool has_outgrown = false;                        // letters may reach over its height
   pdf::RoomForPicture beside{};                     // what the line has left free
   float pushed = 0;                                 // down, where letters would touch those of the line above
+  // Of a row in which a text wraps in its column: where the line begins, and whether it stands beside the
+  // first line of the section, at whose height the texts of the row begin.
+  std::optional<float> column{};
+  bool is_beside = false;
 
   float Height() const { return ascent - descent; }
   bool Contains(int word) const { return word >= begin_word && word <= end_word; }
@@ -94,6 +98,13 @@ class CSection {
   int WordCount() const { return static_cast<int>(words.size()); }
   int LineCount() const { return static_cast<int>(lines.size()); }
   int LastLine() const { return std::max(LineCount() - 1, 0); }
+  // ---- Lines that may stand beside each other; see row_columns.cpp ----
+  bool HasColumns() const { return std::ranges::any_of(lines, &CJXQPVT_LineInfo::is_beside); }
+  int LowestLine() const;
+  int CountRows() const;                  // the most lines that stand below each other
+  int FindLine(CJXQ_PointF inner) const;  // the nearest one in the column there
+  bool IsAtTop(int line) const { return line <= 0 || (line < LineCount() && lines[line].is_beside); }
+  bool IsAtBottom(int line) const { return line + 1 >= LineCount() || lines[line + 1].is_beside; }
 
   // Such a one, which an editor may put where text was, keeps the height of that text.
   bool HasLoneBlank() const { return !lines.empty() && WordCount() == 1 && words[0].character == u' '; }

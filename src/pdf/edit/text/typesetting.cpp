@@ -33,7 +33,7 @@ const CJXQPVT_SecProps* CTypeset::SecProps() const {
 
 TextAlignment CTypeset::Alignment() const { return SecProps() ? SecProps()->alignment : text_.alignment_; }
 
-int CTypeset::FindTextBehindLabel() const {
+int CTypeset::FindTextOfItem() const {
   const std::vector<CJXQPVT_WordInfo>& words = section_.words;
   const auto is_blank = [](const CJXQPVT_WordInfo& word) { return word.character == u' '; };
   const auto label_end = std::ranges::find_if(words, is_blank);
@@ -52,6 +52,12 @@ int CTypeset::FindTextBehindLabel() const {
   };
   if (text != words.end() && (base::IsListLabel(label) || (base::IsSectionNumber(label) && has_wide_gap())))
     return static_cast<int>(text - words.begin());
+  return 0;
+}
+
+int CTypeset::FindTextBehindLabel() const {
+  if (const int text = FindTextOfItem(); text > 0) return text;
+  const std::vector<CJXQPVT_WordInfo>& words = section_.words;
   // What comes with an amount to the next line begins at the left.
   int end = FindAmount();
   const auto is_before_column = [](bool has_gap) {
@@ -133,6 +139,7 @@ bool CTypeset::IsCharMissing(int index) const {
 
 // Lines with properties have indents of their own.
 float CTypeset::LineRoom() const {
+  if (column_) return column_->right;
   if (section_.line_props.empty()) return std::max(PlateWidth() - Indent(), 0.0f);
   return PlateWidth() - beside_.right - (SecProps() ? SecProps()->on_page.right_indent : 0);
 }
@@ -156,6 +163,7 @@ struct CTypeset::SettingRules {
   }
   bool IsTooWide(float width, float room) const { return width - room > 0.01f; }
   float StartOf(int line) const {
+    if (typeset.column_) return typeset.column_->StartOf(line);
     if (typeset.section_.line_props.empty()) return 0;
     typeset.EnterLine(line);
     const CJXQPVT_LineProps& props = typeset.LinePropsAt(line);
@@ -196,6 +204,21 @@ void CTypeset::ShortenLeader() {
   hide_until(*std::ranges::partition_point(std::views::iota(begin, count), is_too_long));
 }
 
+int CTypeset::BreakColumns(const std::vector<RowText>& texts) {
+  int line = 0;
+  float height = 0;
+  for (RowText text : texts) {
+    text.line = line;
+    column_ = &text;
+    section_.height = 0;
+    line = BreakLines(SettingRules{*this}, line);
+    height = std::max(height, section_.height);
+  }
+  column_ = nullptr;
+  section_.height = height;
+  return line;
+}
+
 void CTypeset::SplitLines() {
   section_.height = 0;
   for (int i = 0; i < section_.WordCount(); ++i) {
@@ -211,7 +234,8 @@ void CTypeset::SplitLines() {
 
   CloseGaps();
   ShortenLeader();
-  const int line_count = BreakLines(SettingRules{*this});
+  const std::vector<RowText> columns = FindRowColumns();
+  const int line_count = columns.empty() ? BreakLines(SettingRules{*this}) : BreakColumns(columns);
   // Words that come from lines which are no more still need the heights of those.
   for (int k = line_count; k < section_.LineCount(); ++k) {
     CJXQPVT_LineInfo& line = section_.lines[k];
@@ -220,7 +244,7 @@ void CTypeset::SplitLines() {
   }
   AdjustBaselineOffsets(line_count);
   section_.lines.resize(line_count);
-  OpenGaps();
+  columns.empty() ? OpenGaps() : OpenColumnGaps();
 }
 
 void CTypeset::Show(int index, bool shows) {
@@ -296,6 +320,13 @@ void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_la
   line.end_word = end;
   line.width = width;
   line.beside = beside_;
+  line.column.reset();
+  line.is_beside = column_ && index == column_->line && index > 0;
+  if (column_) {
+    const float start = column_->StartOf(index);
+    line.column = column_->keeps_end ? column_->right - (width - start) : start;
+  }
+  if (column_ && index > 0) line.pushed = 0;
   for (int i = begin; i < end; ++i)
     if (section_.IsLineEndHyphen(i)) Show(i, false);
   if (WasJustified() && EndOfPageLine(begin, LinePropsAt(index).indent + beside_.left) != end + 1)
@@ -312,7 +343,9 @@ void CTypeset::FinishLine(int index, int begin, int end, float width, bool is_la
     CJXQPVT_LineProps& props = LinePropsAt(index);
     const bool is_first = index_ == 0 && index == 0;
     const std::optional<float> inner = index > 0 && SecProps() ? SecProps()->inner_spacing : std::nullopt;
-    if (inner) {
+    if (line.is_beside) {
+      props.spacing = section_.line_props[0].spacing;
+    } else if (inner) {
       props.spacing = *inner;
     } else if (!IsZero(spacing)) {
       props.spacing = is_first ? 0 : spacing;
@@ -438,10 +471,12 @@ pdf::InnerRect CTypeset::OutputLines(bool justify) {
                                   : CJXQPVT_LineProps{.indent = Indent(), .spacing = Spacing()};
     props.indent += line.beside.left;
     const float free = room - line.beside.right - line.width + props.indent;
-    const float start = alignment == TextAlignment::Centre  ? free / 2 - props.offset
-                        : alignment == TextAlignment::Right ? free
-                                                            : props.indent - props.offset;
-    if (justify && IsJustified(alignment)) JustifyLine(alignment, k);
+    const float start = line.column                          ? *line.column
+                        : alignment == TextAlignment::Centre ? free / 2 - props.offset
+                        : alignment == TextAlignment::Right  ? free
+                                                             : props.indent - props.offset;
+    if (justify && IsJustified(alignment) && !line.column) JustifyLine(alignment, k);
+    if (line.is_beside) top = section_.lines[0].pushed;
     line.x = start - left;
     line.y = top + line.Height() * props.spacing + line.pushed + line.ascent;
     pushed += line.pushed;

@@ -15,6 +15,7 @@ class CTypeset {
   // Returns where the text of a list item begins behind its bullet or number, or a column behind its title:
   // the word, and how far that is from the start. 0 for other texts.
   int FindTextBehindLabel() const;
+  int FindTextOfItem() const;  // the same for list items alone
   float WidthOfLabel() const;
 
   // The widest line and the height of all, if the text had this font size. Changes nothing.
@@ -26,10 +27,12 @@ class CTypeset {
  private:
   struct Breaker;
   struct SettingRules;
+  struct RowText;
 
-  // Calls `rules.finish` for each line; returns how many there are. Nothing for a section without words.
+  // Calls `rules.finish` for each line; returns how many there are, with `line` before them. Nothing for a
+  // section without words.
   template <class Rules>
-  int BreakLines(const Rules& rules) const;
+  int BreakLines(const Rules& rules, int line = 0) const;
 
   pdf::TextAlignment Alignment() const;
   float Indent() const { return SecProps() ? SecProps()->indent : 0; }
@@ -82,12 +85,21 @@ class CTypeset {
   int GapBehindBlanks(int first) const;  // also
   void SetGapWidth(int first_blank, int gap, float width);
   int FindAmount() const;  // the gap before the last one, such as a price or page number; else the end
+  float LeastGap(int gap) const;
   void CloseGaps();
   void OpenGaps();
+
+  // ---- Rows of which a text wraps in its column; see row_columns.cpp ----
+  // The texts of a row and the room that each has there. None if the row is set as any other text.
+  std::vector<RowText> FindRowColumns() const;
+  std::vector<RowText> FindRowTexts() const;
+  int BreakColumns(const std::vector<RowText>& texts);  // returns the number of lines
+  void OpenColumnGaps();
 
   CJXQPDF_VariableText& text_;
   CSection& section_;
   const int index_;
-  pdf::RoomForPicture beside_;  // the line that is being filled
-  std::vector<int> order_;      // of one line's words, from left to right
+  pdf::RoomForPicture beside_;       // the line that is being filled
+  const RowText* column_ = nullptr;  // which is being filled; null: the lines have all words
+  std::vector<int> order_;           // of one line's words, from left to right
 };

@@ -174,6 +174,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // The character before the place; 0 at the head of a section.
   char16_t GetCharacter(const Place& place) const;
   bool HidesWord(const Place& place) const;  // before the place, since no line ends there
+  int CountRows() const;                     // of lines, of which some may stand beside each other
   int GetTotalWords() const;                 // a break between sections counts as one; -1 without a section
   float GetFontAscent(int font_index, float size) const;
   float GetFontDescent(int font_index, float size) const;
