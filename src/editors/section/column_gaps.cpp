@@ -21,6 +21,33 @@ constexpr float kSameColumn = 0.5f;
 // Some fonts name their blank a tab. The edit engine takes either for a blank.
 bool IsBlank(const CJXQPVT_Word& word) { return word.character == u' ' || word.character == u'\t'; }
 
+// Whether the line has only numbers, as below the axis of a chart: three or more, far apart.
+bool IsScale(const Words& line) {
+  constexpr int kFewest = 3;
+  constexpr std::u16string_view kSigns = u".,+-%\u2212";
+  int numbers = 0;
+  for (auto word = std::ranges::find_if_not(line, IsBlank); word != line.end(); ++numbers) {
+    const auto blank = std::find_if(word, line.end(), IsBlank);
+    const auto is_in_number = [&](const CJXQPVT_Word& letter) {
+      return base::MajorClassOf(letter.code_point) == base::MajorClass::Number ||
+             kSigns.find(letter.character) != kSigns.npos;
+    };
+    if (!std::all_of(word, blank, is_in_number)) return false;
+    word = std::find_if_not(blank, line.end(), IsBlank);
+    const CJXQPVT_Word& last = *std::prev(blank);
+    if (word != line.end() && word->x - last.x - last.width <= kNarrow * word->font_size) return false;
+  }
+  return numbers >= kFewest;
+}
+
+// A blank may be drawn close before the next number. The gap is all that is between them.
+void WidenBlanks(Words& line) {
+  for (size_t i = 1; i + 1 < line.size(); ++i) {
+    if (!IsBlank(line[i]) || IsBlank(line[i - 1])) continue;
+    line[i].x = line[i - 1].x + line[i - 1].width;
+  }
+}
+
 // All of a line, from left to right.
 std::vector<WideGap> FindGaps(Words& line, float width) {
   const auto are_letters = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
@@ -30,7 +57,7 @@ std::vector<WideGap> FindGaps(Words& line, float width) {
   if (RunsToTheLeft(line)) return {};
   std::vector<WideGap> gaps;
   // The bullets and numbers of lists are no text.
-  const auto text = std::adjacent_find(line.begin(), line.end(), are_letters);
+  const auto text = IsScale(line) ? line.begin() : std::adjacent_find(line.begin(), line.end(), are_letters);
   for (auto blank = std::find_if(text, line.end(), IsBlank); blank != line.end();) {
     const auto next = std::find_if_not(blank, line.end(), IsBlank);
     if (next == line.end()) break;
@@ -182,6 +209,8 @@ std::vector<std::vector<WideGap>> FindWideGaps(
     std::span<Words* const> lines, base::FunctionRef<std::vector<CJXQ_FloatRect>()> find_texts_around) {
   constexpr int kFewestBelow = 2;
   std::vector<std::vector<WideGap>> gaps(lines.size());
+  for (Words* const line : lines)
+    if (IsScale(*line)) WidenBlanks(*line);
   const auto has_gap = [](Words* line) { return FindWideGap(*line, kNarrow).blank != nullptr; };
   if (std::ranges::none_of(lines, has_gap) || AreJustified(lines)) return gaps;
   const std::vector<CJXQ_FloatRect> texts_around = find_texts_around();
@@ -194,7 +223,7 @@ std::vector<std::vector<WideGap>> FindWideGaps(
   }
   for (size_t i = 0; i < lines.size(); ++i) {
     // Beside a wide gap, narrower ones part columns, too.
-    if (wide[i].blank) {
+    if (wide[i].blank || IsScale(*lines[i])) {
       gaps[i] = FindGaps(*lines[i], kNarrow);
     } else {
       const WideGap narrow = FindWideGap(*lines[i], kNarrow);

@@ -538,6 +538,7 @@ TEST_P(GrowingText, TheOthersOfItsRowStayInTheirColumns) {
     float moves = 0;  // the changed text
   } cases[] = {
       {"numbers", "[(Hay) -4000 (12) -2000 (3Q4) -2000 (56) -2000 (78)] TJ", u'Q', u"9", u"H15678", -5.56f},
+      {"numbers below an axis", "[(0) -1500 (12) -1500 (37) -1500 (45)] TJ", u'7', u"8", u"01245", -5.56f},
       {"with a label that grows", "[(Hay) -4000 (12) -2000 (34) -2000 (56)] TJ", u'y', u" bales", u"H123456"},
       {"parted by blanks", "(Name                    Date              9 Quarters) Tj", u'm', u"mmm",
        u"ND9Q"},
