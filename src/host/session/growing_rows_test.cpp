@@ -607,6 +607,18 @@ TEST_P(GrowingText, ATextWithoutRoomInItsRowWrapsInItsColumn) {
   }
 }
 
+TEST_P(GrowingText, ANewLineBehindATextOfARowBeginsBelowIt) {
+  Open("BT /F 10 Tf 50 500 Td [(Hay) -6000 (Corn) -6000 (Wheat)] TJ ET 120 498 60 .5 re f");
+  const CJXQ_PointF above = PlaceOf(u'C'), next = PlaceOf(u'W');
+  host->Click(0, {above.x + 8, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nQ");
+  EXPECT_NEAR(PlaceOf(u'Q').x, above.x, 0.1);
+  EXPECT_LT(HeightOf(u'Q'), 490);
+  EXPECT_NEAR(PlaceOf(u'W').x, next.x, 0.1);
+  EXPECT_NEAR(HeightOf(u'W'), 500, 0.1);
+}
+
 TEST_P(GrowingText, AnAmountWithoutRoomTakesAWordAlong) {
   const struct {
     std::string line;

@@ -329,10 +329,14 @@ bool CJXQ_Edit::LeaveList() {
 // A new item has a label only where all below it can be counted on.
 std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& insert, bool undo) {
   BeginGroupUndo();
-  // Behind a text of a row, a new line leaves the next ones in their row.
-  if (!IsSelected() &&
-      std::ranges::count(pdf::FindTextsBeforeGaps(text_, caret_), caret_, &pdf::TextBeforeGap::end) > 0)
-    MoveCaretTo(text_.GetLineEndPlace(caret_));
+  // Behind a text of a row, a new line begins below it and leaves the next ones in their row.
+  std::optional<float> column;
+  const std::vector<pdf::TextBeforeGap> row = pdf::FindTextsBeforeGaps(text_, caret_);
+  const auto text = std::ranges::find(row, caret_, &pdf::TextBeforeGap::end);
+  if (!IsSelected() && text != row.end()) {
+    column = text->begin - text_.GetPlateRect().left;
+    MoveCaretTo(text_.GetSectionEndPlace(caret_));
+  }
   if (IsSelected() && IsListItem(FindItemWith(GetSelectWordRange().begin.section)))
     ClearRange(GetSelectWordRange());
   const int item = FindItemWith(caret_.section);
@@ -350,7 +354,13 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& in
     }
   }
   const auto insert_with_label = [&](const Place& at) {
-    return InsertItemLabel(FindItemWith(at.section), insert(at), label);
+    const Place begin = InsertItemLabel(FindItemWith(at.section), insert(at), label);
+    if (std::vector<CJXQPVT_LineProps> lines = LinePropsOf(begin.section);
+        column && label.empty() && !lines.empty()) {
+      lines[0].indent = *column;
+      SetLineProps(begin.section, 0, lines[0]);
+    }
+    return begin;
   };
   const auto done = Replace(SelectionOrCaret(), insert_with_label, Fit::Shrink, undo);
   EndGroupUndo();
