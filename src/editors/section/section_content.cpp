@@ -17,6 +17,7 @@
 #include "base/text/unicode_properties.h"
 #include "editors/section/beside_pictures.h"
 #include "editors/section/block_lines.h"
+#include "editors/section/cell_lines.h"
 #include "editors/section/column_gaps.h"
 #include "editors/section/justified_text.h"
 #include "editors/section/lone_lines.h"
@@ -705,7 +706,8 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
   // ---- Which lines go on in the next one? ----
   const bool is_left = std::ranges::all_of(
       block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
-  const bool has_entries = !is_note && is_left && !section.IsVertical() && pdf::AreEntries(block.lines);
+  const bool has_entries = !is_note && is_left && !section.IsVertical() && pdf::AreEntries(block.lines) &&
+                           !editors::WrapInCell(block, *page, to_upright);
   if (!is_note && !section.IsVertical()) editors::AlignByPage(block, *page, to_upright);
   const float least_distance = pdf::LeastLineDistance(block);
   std::vector<pdf::RoomForPicture> pictures;

@@ -619,6 +619,17 @@ TEST_P(GrowingText, ANewLineBehindATextOfARowBeginsBelowIt) {
   EXPECT_NEAR(HeightOf(u'W'), 500, 0.1);
 }
 
+TEST_P(GrowingText, FlowsOnInAFullCellWhereLinesBeginWithCapitals) {
+  Open(
+      "50 460 m 50 520 l S 150 460 m 150 520 l S BT /F 10 Tf 54 507 Td (Senior Assistants) Tj 0 -12 Td "
+      "(Head) "
+      "Tj ET");
+  host->Click(0, {54.5f, 510});
+  host->Type(u"Quick ");
+  EXPECT_GT(PlaceOf(u'H').x, 80);
+  EXPECT_NEAR(HeightOf(u'H'), 495, 0.1);
+}
+
 TEST_P(GrowingText, AnAmountWithoutRoomTakesAWordAlong) {
   const struct {
     std::string line;
