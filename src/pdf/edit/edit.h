@@ -533,6 +533,18 @@ class CJXQ_Edit {
   Place InsertItemLabel(int item_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
   // Both return the width of the label.
   float RemoveLabel(int section, int list_kind, size_t page_label);
+  // The number that an item begins with.
+  struct NumberOfItem {
+    int size = 0, text = 0;  // the latter is the first word behind the gap
+    float width = 0;         // with the gap
+    float gap = 0;           // in font sizes
+  };
+  std::optional<NumberOfItem> FindNumber(int section);
+  // Returns the number that a range lies in, if the text behind it has a place of its own.
+  std::optional<NumberOfItem> FindNumberAround(const Range& range);
+  // A number that gets longer or shorter leaves the text in place, so far from the line's head as before. It
+  // begins further left if the gap gets too narrow.
+  void FitGapBehindNumber(int section, float width);
   float InsertLabel(int section, int list_kind, int number);
 
   // ---- Showing ----

@@ -40,7 +40,10 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Inse
   const pdf::CaretState before = GetCaretState();
   pdf::TypesetState before_change = text_.GetTypesetState();
   // The letters around take other glyphs, and maybe another font, to join the new ones.
-  const Range word{FindWordToJoin(range.begin), FindEndToJoin(range.end)};
+  Range word{FindWordToJoin(range.begin), FindEndToJoin(range.end)};
+  const std::optional<NumberOfItem> number = undo && undo_enabled_ ? FindNumberAround(range) : std::nullopt;
+  const int words_to_text = number ? number->text - 1 - range.end.word : 0;
+  if (number) word.end.word = number->text - 1;
   const bool joins_word = word != range;
   pdf::TextSlice removed, removed_with_word;
   if (joins_word) removed_with_word = text_.CopyText(word);
@@ -53,6 +56,7 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Inse
   }
   const Place end = insert ? insert(range.begin) : range.begin;
   if (removed.IsEmpty() && end == range.begin) return std::nullopt;
+  if (number) FitGapBehindNumber(range.begin.section, number->width);
 
   const Replacement done{range, removed.GetLength(), range.begin, end};
   MoveCaretTo(end);
@@ -63,6 +67,7 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::Replace(Range range, const Inse
   text_.UpdateWordPlace(new_word.end);
   new_word.end = FindEndToJoin(new_word.end);
   TakeJoiningFont(new_word);
+  if (number) new_word.end.word = end.word + words_to_text;
   if (Shape({range.begin, end})) RelayoutAll();
   if (undo && undo_enabled_ && !text_.GetPasswordChar()) {
     pdf::TextSlice inserted;

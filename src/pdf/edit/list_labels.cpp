@@ -104,6 +104,7 @@ bool CanOpenItems(char16_t sign, bool is_before_number) {
 }
 
 constexpr std::u16string_view kBlanks = u" \u3000";  // the second is as wide as an ideograph
+constexpr float kWiderThanBlank = 0.42f;             // in font sizes
 
 std::u16string_view FirstWordOf(std::u16string_view text) {
   return text.substr(0, text.find_first_of(kBlanks));
@@ -410,25 +411,11 @@ void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {
       if (EndsWithSpareDot(next.label)) next.label.pop_back();
       if (EndsWithSpareDot(paragraph.substr(0, sizes[i]))) next.label += u'.';
     }
-    const size_t text = paragraph.find_first_not_of(kBlanks, sizes[i]);
-    std::vector<CJXQPVT_Word> words = LabelWords(begin, std::min(text, paragraph.size() - 1) + 1);
-    const CJXQPVT_Word behind = words.back();
-    const float start = words[0].x;
-    if (words.size() > sizes[i]) words.pop_back();
-    // A label of another width leaves the text behind it where it is, but not behind a mere blank.
-    std::vector<CJXQPVT_Word> label(words.begin(), words.begin() + static_cast<int>(sizes[i]));
-    const bool has_mere_blank = behind.x - label.back().x - label.back().width < behind.font_size / 2;
-    const float old_width = WidthInFonts(label);
+    std::vector<CJXQPVT_Word> label = LabelWords(begin, sizes[i]);
+    const Range range{begin, label.back().place};
     Relabel(label, sizes[i], next.label);
-    constexpr float kSameWidth = 0.01f;
-    const bool is_as_wide = std::abs(WidthInFonts(label) - old_width) < kSameWidth;
-    if (label.size() == sizes[i] && (is_as_wide || has_mere_blank)) words.resize(sizes[i]);
-    const Range range{begin, words.back().place};
-    words.erase(words.begin(), words.begin() + static_cast<int>(sizes[i]));
-    words.insert(words.begin(), label.begin(), label.end());
-    if (words.size() > next.label.size()) FitGapBehindLabel(words, next.label.size(), start, behind);
     Replace(
-        range, [&](const Place& at) { return InsertRecords(at, words); }, Fit::None);
+        range, [&](const Place& at) { return InsertRecords(at, label); }, Fit::None);
     SetCaretState(caret);
     next = {GetNextLabel(next.label, next.above), next.label};
   }
@@ -716,6 +703,54 @@ float CJXQ_Edit::RemoveLabel(int section, int list_kind, size_t page_label) {
   size_t length = IsBulletKind(list_kind) ? has_bullet : FindNumberLabel(list_kind, paragraph);
   const bool has_blank = length > 0 && HasBlankBehindLabel(paragraph, length);
   length += has_blank;
+std::optional<CJXQ_Edit::NumberOfItem> CJXQ_Edit::FindNumber(int section) {
+  constexpr size_t kLongest = 24;  // with the blanks behind it
+  const std::vector<CJXQPVT_Word> words = LabelWords({section, 0, -1}, kLongest);
+  const auto is_blank = [](const CJXQPVT_Word& word) { return word.character == u' '; };
+  const auto blank = std::ranges::find_if(words, is_blank);
+  const auto text = std::find_if_not(blank, words.end(), is_blank);
+  std::u16string label;
+  for (auto word = words.begin(); word != blank; ++word) label += word->character;
+  const bool is_number = label.find_first_not_of(u"0123456789.()") == label.npos;
+  if (text == words.end() || label.empty() || !(is_number || (label.size() > 1 && base::IsListLabel(label))))
+    return std::nullopt;
+  NumberOfItem number{.size = static_cast<int>(label.size()), .text = static_cast<int>(text - words.begin())};
+  for (auto word = words.begin(); word != text; ++word) {
+    const float width = text_.GetWordWidth(*word);
+    number.width += width;
+    if (word >= blank) number.gap += width / text->font_size;
+  }
+  return number;
+}
+
+std::optional<CJXQ_Edit::NumberOfItem> CJXQ_Edit::FindNumberAround(const Range& range) {
+  constexpr float kHangs = 0.7f;  // of the way to the text
+  if (!IsRichText() || range.begin.section != range.end.section) return std::nullopt;
+  const std::optional<NumberOfItem> number = FindNumber(range.begin.section);
+  if (!number || range.end.word >= number->size) return std::nullopt;
+  const std::vector<CJXQPVT_LineProps> lines = LinePropsOf(range.begin.section);
+  const bool has_place = lines.size() > 1 ? lines[1].indent - lines[0].indent > kHangs * number->width
+                                          : number->gap > kWiderThanBlank;
+  return has_place ? number : std::nullopt;
+}
+
+void CJXQ_Edit::FitGapBehindNumber(int section, float width) {
+  constexpr float kLeastGap = 0.2f;  // in font sizes
+  const std::optional<NumberOfItem> number = FindNumber(section);
+  if (!number) return;
+  CJXQPVT_Word blank = LabelWords({section, 0, -1}, static_cast<size_t>(number->text)).back();
+  const float growth = number->width - width;
+  const float taken = std::min(growth, std::max(number->gap - kLeastGap, 0.0f) * blank.font_size);
+  blank.props.extra_advance -= taken;
+  blank.props.style_flags |= pdf::word_style::kFixedWidth;
+  const Place before{section, 0, number->text - 2};
+  text_.DeleteWords({before, {section, 0, number->text - 1}});
+  InsertRecords(before, {blank});
+  std::vector<CJXQPVT_LineProps> lines = LinePropsOf(section);
+  lines[0].indent -= growth - taken;
+  if (growth > taken) SetLineProps(section, 0, lines[0]);
+}
+
   if (page_label > 0) length = std::min(paragraph.find_first_not_of(u' ', page_label), paragraph.size());
   float width = 0, gap = 0;
   auto it = text_.GetIterator();
