@@ -549,21 +549,41 @@ bool Section::ListGoesOnElsewhere(std::u16string_view next, std::u16string_view 
   if (!page || GetAnnot()) return false;
   const std::vector<CJXQPDF_PageObject*> own = loan_.GetAll();
   int other_lists = 0;
-  for (const auto& object : page->GetObjects()) {
-    if (!object->IsText() || std::ranges::find(own, object.get()) != own.end()) continue;
-    const CJXQ_WideString text = object->AsText()->GetUnicodeText();
-    std::u16string_view letters = text;
-    letters.remove_prefix(std::min(letters.find_first_not_of(u' '), letters.size()));
+  for (const std::u16string_view letters : FindTexts(*page, own)) {
     const auto begins_with = [&](std::u16string_view start) {
       // The number of a drawn bullet stands alone, unlike that of the page in "4 / 12".
       if (std::ranges::all_of(start, IsNumberChar)) return letters == start;
-      return letters.starts_with(start) &&
-             !IsNumberChar(letters.size() > start.size() ? letters[start.size()] : 0);
+      if (!letters.starts_with(start)) return false;
+      // "2.5.1" is no item "2.5".
+      std::u16string_view rest = letters.substr(start.size());
+      if (rest.starts_with(u'.')) rest.remove_prefix(1);
+      return rest.empty() || !IsNumberChar(rest[0]);
     };
     if (begins_with(label)) ++other_lists;
     if (begins_with(next) && --other_lists < 0) return true;
   }
   return false;
+}
+
+// Returns what stands on a page beside a text. Some programs draw "5" and "." by themselves.
+static std::vector<std::u16string> FindTexts(const CJXQPDF_Page& page,
+                                             const std::vector<CJXQPDF_PageObject*>& own) {
+  constexpr float kNear = 0.5f;  // in heights
+  std::vector<std::u16string> texts;
+  CJXQ_FloatRect last;
+  for (const auto& object : page.GetObjects()) {
+    if (!object->IsText() || std::ranges::find(own, object.get()) != own.end()) continue;
+    const std::u16string letters(std::u16string_view(object->AsText()->GetUnicodeText()));
+    const CJXQ_FloatRect box = object->GetPaintedBox();
+    const bool goes_on = !last.IsEmpty() && box.bottom < last.top && box.top > last.bottom &&
+                         std::abs(box.left - last.right) < kNear * last.Height();
+    if (!goes_on) texts.emplace_back();
+    texts.back() += texts.back().empty()
+                        ? letters.substr(std::min(letters.find_first_not_of(u' '), letters.size()))
+                        : letters;
+    last = box;
+  }
+  return texts;
 }
 
 void Section::OnInvalidateRect(const CJXQ_FloatRect& rect) { RepaintPageArea(page_view_, rect, angle_); }

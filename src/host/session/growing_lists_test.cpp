@@ -273,7 +273,8 @@ TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   } cases[] = {
       {"the list goes on there", "(3. Ale) Tj 0 -14 Td (4. Rice) Tj", false},
       {"a list of its own", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj", true},
-      {"the list goes on below another", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj 0 -40 Td (3. Oat) Tj", false}};
+      {"the list goes on below another", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj 0 -40 Td (3. Oat) Tj", false},
+      {"its number and dot are drawn apart", "(3) Tj 6.67 0 Td (. Ale) Tj", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     host.reset();

@@ -531,6 +531,7 @@ class CJXQ_Edit {
                          const CJXQPVT_Word& text);
   // Returns the place behind the label, which may be empty.
   Place InsertItemLabel(int item_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
+  bool HasBehindGap(int section, std::u16string_view label);
   // Both return the width of the label.
   float RemoveLabel(int section, int list_kind, size_t page_label);
   // The number that an item begins with.

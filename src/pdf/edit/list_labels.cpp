@@ -606,7 +606,8 @@ std::vector<CJXQPVT_Word> CJXQ_Edit::LabelForNewItem(const Place& at) {
   const size_t size =
       std::min(text.find_first_not_of(kBlanks, std::min(label.size(), text.size())), text.size());
   std::vector<CJXQPVT_Word> words = LabelWords(begin, size + 1);
-  if (next.empty() || size < label.size() || words.size() < label.size()) return {};
+  if (next.empty() || size < label.size() || words.size() < label.size() || HasBehindGap(item, next))
+    return {};
   std::optional<CJXQPVT_Word> behind;
   if (words.size() > size) {
     behind = words.back();
@@ -644,6 +645,19 @@ void CJXQ_Edit::FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label
                                   const CJXQPVT_Word& text) {
   constexpr float kLeastGap = 0.2f;  // in font sizes
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
+// Whether a row holds several items, as "11. Tea    12. Figs" does.
+bool CJXQ_Edit::HasBehindGap(int section, std::u16string_view label) {
+  const Place begin{section, 0, -1};
+  const std::u16string text = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+  const size_t found = text.find(u' ' + std::u16string(label) + u' ');
+  if (label.size() < 2 || found == text.npos) return false;
+  const std::vector<CJXQPVT_Word> words = LabelWords(begin, found + 2);
+  const auto last = std::find_if(words.rbegin() + 1, words.rend(),
+                                 [](const CJXQPVT_Word& word) { return word.character != u' '; });
+  return words.size() == found + 2 && last != words.rend() &&
+         words.back().x - last->x - last->width > words.back().font_size;
+}
+
   if (words[label].character != u' ') return;  // an ideographic one is as wide in any text
   const CJXQPVT_WordProps& old = words[label].props;
   const bool looks_alike = old.font_index == text.props.font_index && old.font_size == text.props.font_size &&
