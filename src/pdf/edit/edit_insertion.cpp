@@ -140,11 +140,13 @@ bool CJXQ_Edit::InsertReturn(const CJXQPVT_SecProps* section, const CJXQPVT_Word
                              float first_spacing) {
   if (!IsReady() || IsOverflow()) return false;
   if (IsAtEmptyItem()) return LeaveList();
-  // The text's first line has no distance above it; a paragraph below wants what the second has.
+  // The text's first line has no distance above it; a paragraph below wants what the second has. Below other
+  // lines, it is as far away as they are from each other.
   constexpr float kNoSpacing = 1e-6f;
   std::optional<CJXQPVT_SecProps> inherited = text_.GetSecProps(caret_.section);
   const std::optional<CJXQPVT_SecProps> second = text_.GetSecProps(1);
-  if (inherited && second && caret_.section == 0 && std::abs(inherited->line_spacing) < kNoSpacing) {
+  if (inherited && second && caret_.section == 0 && std::abs(inherited->line_spacing) < kNoSpacing &&
+      LinePropsOf(0).size() == 1) {
     inherited->line_spacing = second->line_spacing;
   }
   const pdf::TextStyle style{.section = section     ? section

@@ -685,18 +685,27 @@ CJXQPVT_WordPlace CJXQ_Edit::InsertItemLabel(int item_above, const Place& place,
                                              const std::vector<CJXQPVT_Word>& label) {
   if (label.empty() || place.section == item_above) return place;
   // The new item begins where the one above does, and is as far from it as the closest neighbours are.
-  const std::vector<CJXQPVT_LineProps> above = LinePropsOf(item_above), lines = LinePropsOf(place.section),
+  const std::vector<CJXQPVT_LineProps> above = LinePropsOf(item_above),
                                        below = LinePropsOf(place.section + 1);
   if (!above.empty() && !lines.empty()) {
     CJXQPVT_LineProps first = lines[0];
     first.indent = above[0].indent;
     const bool has_next = !below.empty() && IsListItem(place.section + 1);
-    if (item_above > 0) first.spacing = above[0].spacing;
-    if (has_next)
-      first.spacing = item_above > 0 ? std::min(first.spacing, below[0].spacing) : below[0].spacing;
+    if (item_above > 0) first.spacing = SpacingLike(above[0], first.height);
+    if (has_next) {
+      const float spacing = SpacingLike(below[0], first.height);
+      first.spacing = item_above > 0 ? std::min(first.spacing, spacing) : spacing;
+    }
     SetLineProps(place.section, 0, first);
-    if (std::optional<CJXQPVT_SecProps> props = text_.GetSecProps(place.section)) {
-      if (!props->inner_spacing) props->inner_spacing = props->line_spacing;
+    std::optional<CJXQPVT_SecProps> props = text_.GetSecProps(place.section);
+    // Without a distance in common, each line has its own.
+    constexpr float kNone = 1e-6f;
+    const bool has_common = props && (props->inner_spacing || std::abs(props->line_spacing) > kNone);
+    if (props && (has_common || lines.size() == 1)) {
+      if (!props->inner_spacing)
+        props->inner_spacing = has_common         ? props->line_spacing
+                               : above.size() > 1 ? above[1].spacing
+                                                  : lines[0].spacing;
       props->line_spacing = first.spacing;
       text_.SetSecProps(place.section, *props);
     }
@@ -778,12 +787,22 @@ void CJXQ_Edit::FitGapBehindNumber(int section, float width) {
   }
   if (gap <= 0) return 0;
   text_.DeleteWords({begin, it.GetAt()});
+// Returns the spacing with which a line stands as far below another one as the model does. Bullets of another
+// font make their line higher.
+static float SpacingLike(const CJXQPVT_LineProps& model, const CJXQPVT_LineHeight& line) {
+  if (!model.height.IsKnown() || !line.IsKnown()) return model.spacing;
+  const float to_baseline =
+      (model.height.ascent - model.height.descent) * model.spacing + model.height.ascent;
+  return (to_baseline - line.ascent) / (line.ascent - line.descent);
+}
+
   return has_blank ? 0 : width;
 }
 
 float CJXQ_Edit::InsertLabel(int section, int list_kind, int number) {
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
   const bool is_bullet = IsBulletKind(list_kind);
+  const std::vector<CJXQPVT_LineProps> lines = text_.GetSectionLook(place.section).line_props;
   std::u16string label = is_bullet ? GetBulletSigns(list_kind) : GetNumberLabelText(list_kind, number);
   if (!fonts || label.empty()) return 0;
 
