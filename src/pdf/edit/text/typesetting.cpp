@@ -5,6 +5,7 @@
 #include <limits>
 #include <ranges>
 
+#include "base/ascii.h"
 #include "base/numbers.h"
 #include "base/text/list_label.h"
 #include "pdf/edit/text/breaker.h"
@@ -33,7 +34,7 @@ const CJXQPVT_SecProps* CTypeset::SecProps() const {
 
 TextAlignment CTypeset::Alignment() const { return SecProps() ? SecProps()->alignment : text_.alignment_; }
 
-int CTypeset::FindTextOfItem() const {
+int CTypeset::FindTextOfItem(Label kind) const {
   const std::vector<CJXQPVT_WordInfo>& words = section_.words;
   const auto is_blank = [](const CJXQPVT_WordInfo& word) { return word.character == u' '; };
   const auto label_end = std::ranges::find_if(words, is_blank);
@@ -50,12 +51,14 @@ int CTypeset::FindTextOfItem() const {
     }
     return size > 0 && width > kWidestBlank * size;
   };
-  if (text != words.end() && (base::IsListLabel(label) || (base::IsSectionNumber(label) && has_wide_gap())))
+  const bool is_number = base::IsSectionNumber(label) || (kind == Label::OrNumber && !label.empty() &&
+                                                          std::ranges::all_of(label, base::IsAsciiDigit));
+  if (text != words.end() && (base::IsListLabel(label) || (is_number && has_wide_gap())))
     return static_cast<int>(text - words.begin());
   return 0;
 }
 
-int CTypeset::FindTextBehindLabel() const {
+int CTypeset::FindTextBehindLabel(Label kind) const {
   if (const int text = FindTextOfItem(); text > 0) return text;
   const std::vector<CJXQPVT_WordInfo>& words = section_.words;
   // What comes with an amount to the next line begins at the left.
@@ -71,11 +74,11 @@ int CTypeset::FindTextBehindLabel() const {
   if (end > 0) return end;
   // The first, since a row may have been joined to another one with a number and a text of its own.
   const auto blank = std::ranges::find_if(words, is_before_column(/*has_gap=*/false));
-  return blank == words.end() ? 0 : static_cast<int>(blank - words.begin()) + 1;
+  return blank == words.end() ? FindTextOfItem(kind) : static_cast<int>(blank - words.begin()) + 1;
 }
 
-float CTypeset::WidthOfLabel() const {
-  const int text = FindTextBehindLabel();
+float CTypeset::WidthOfLabel(Label kind) const {
+  const int text = FindTextBehindLabel(kind);
   float width = 0;
   for (int i = 0; i < text; ++i) width += text_.GetWordWidth(section_, i);
   return width;
@@ -101,7 +104,7 @@ CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
     };
     const size_t index = props.size();
     if (index == 1 && is_beside(index)) next.indent += width;
-    if (index == 1 && text_.keeps_line_heights_ && starts_left) next.indent += WidthOfLabel();
+    if (index == 1 && text_.keeps_line_heights_ && starts_left) next.indent += WidthOfLabel(Label::OrNumber);
     if (index > 1 && is_beside(index - 1) && !is_beside(index)) next.indent = props[0].indent;
     props.push_back(next);
   }

@@ -14,9 +14,11 @@ class CTypeset {
 
   // Returns where the text of a list item begins behind its bullet or number, or a column behind its title:
   // the word, and how far that is from the start. 0 for other texts.
-  int FindTextBehindLabel() const;
-  int FindTextOfItem() const;  // the same for list items alone
-  float WidthOfLabel() const;
+  // A plain number, as in "5  Text", opens no items, but text goes on below the one behind it.
+  enum class Label : uint8_t { OfItem, OrNumber };
+  int FindTextBehindLabel(Label kind = Label::OfItem) const;
+  int FindTextOfItem(Label kind = Label::OfItem) const;  // the same without columns
+  float WidthOfLabel(Label kind = Label::OfItem) const;
 
   // The widest line and the height of all, if the text had this font size. Changes nothing.
   struct Extent {
