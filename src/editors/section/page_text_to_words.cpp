@@ -402,7 +402,7 @@ void Converter::AppendSpaceWord(Words& words, float size) {
   words.push_back(SpaceBehind(last, size));
 }
 
-void Converter::JoinToNextLine(Words& words, CJXQPDF_Text_Layout::Paragraph direction) {
+void Converter::JoinToNextLine(Words& words, CJXQPDF_Text_Layout::Paragraph direction, bool parts_scripts) {
   constexpr std::u16string_view kHyphens = u"-/\u00AD\u2010\u2013\u2014";
   const size_t count = words.size();
   const bool runs_left = editors::RunsToTheLeft(words, direction);
@@ -410,7 +410,7 @@ void Converter::JoinToNextLine(Words& words, CJXQPDF_Text_Layout::Paragraph dire
   const char16_t before = count < 2 ? u' ' : words[runs_left ? 1 : count - 2].character;
   const bool parts_word = kHyphens.find(last.character) != kHyphens.npos && before != u' ';
   const bool has_blank = last.character == u' ' || last.character == u'\t';
-  if (parts_word || has_blank || !HasBlanksBetweenWords(last.code_point)) return;
+  if (parts_word || has_blank || (!parts_scripts && !HasBlanksBetweenWords(last.code_point))) return;
   if (!runs_left) return AppendSpaceWord(words, 0);
   CJXQPVT_Word space = SpaceBehind(last, last.font_size);
   space.x = last.x - space.width;

@@ -740,6 +740,7 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
         (EndsWithHangul(assembled[i].words) && HasLoneBlankBehind(block.lines[i], *page, to_upright));
   }
   const bool parts_words = std::ranges::any_of(have_blanks, std::identity());
+  const bool parts_latin = !is_note && editors::PartsLatinWords(shown);
   int ends_between_words = 0, ends_within_words = 0;
   std::vector<SetLine> lines;
   content = {};
@@ -771,8 +772,11 @@ bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource s
       if (EndsWithHangul(std::span(words).first(words.size() - EndsWithBlank(words))))
         ++(have_blanks[i] ? ends_between_words : ends_within_words);
       if (!is_note) editors::RemoveBlankBehindHyphen(words, assembled[i + 1].words);
+      const Words& next = assembled[i + 1].words;
+      const bool parts_scripts =
+          !next.empty() && editors::IsIdeographBeforeLatin(words.back().character, next[0].character);
       if (is_note ? joints[i].has_blank : !parts_words || have_blanks[i] || !EndsWithHangul(words))
-        JoinToNextLine(words, direction);
+        JoinToNextLine(words, direction, parts_latin && parts_scripts);
       if (!is_note) hyphens_.Mark(*page, words, assembled[i + 1].words);
     }
     const LineBox box = MeasureLine(section, words);
@@ -893,6 +897,7 @@ bool Converter::FillSection(Section& section, TextBoxBlock& block, bool consume)
     section.ReleaseReplacedObjects();
     return false;
   }
+  section.GetEdit().GetVariableText().MarkLinesOfPage();
   glyphs_.SetOpened(section.GetWords(/*selected_only=*/false), section.GetAngle());
   section.SetPageGlyphs(std::exchange(glyphs_, {}));
   if (consume) {

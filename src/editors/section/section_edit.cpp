@@ -12,6 +12,7 @@
 #include "editors/section/moving.h"
 #include "editors/section/text_converter.h"
 #include "editors/section/typing_properties.h"
+#include "editors/section/word_order.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/controls/painter.h"
 #include "pdf/form/controls/text_painting.h"
@@ -313,8 +314,31 @@ bool Section::DeleteLetter(const Place& place, bool (CJXQ_Edit::*remove)()) {
   return DeleteWithLook(look, remove);
 }
 
+// The end of a line parts two words as a blank does. Lines that are joined get one.
+bool Section::DeleteKeepingBlank(bool (CJXQ_Edit::*remove)()) {
+  CJXQPDF_VariableText& text = edit_.GetVariableText();
+  const Place old = edit_.GetCaretWordPlace();
+  const int old_count = edit_.GetSectionCount();
+  const bool is_line_of_page =
+      !edit_.IsSelected() && text.IsLineOfPage(old.word < 0 ? old.section : old.section + 1);
+  edit_.BeginGroupUndo();
+  const bool done = (edit_.*remove)();
+  const Place caret = edit_.GetCaretWordPlace();
+  const std::u16string above = text.GetText({edit_.GetSectionBeginPlace(caret), caret});
+  const std::u16string below = text.GetText({caret, edit_.GetSectionEndPlace(caret)});
+  const std::optional<CJXQPVT_WordProps> look = editors::PropsBefore(edit_, caret);
+  if (done && is_line_of_page && edit_.GetSectionCount() + 1 == old_count && look && !below.empty() &&
+      below[0] != u' ' && editors::StandsForBlank(above)) {
+    CJXQPVT_WordProps props = editors::TypingProps(*look);
+    InsertTextAsWords(u" ", props);
+    if (old.word >= 0) edit_.SetCaretByIndex(edit_.WordPlaceToWordIndex(caret));
+  }
+  edit_.EndGroupUndo();
+  return done;
+}
+
 bool Section::DeleteWithLook(const std::optional<CJXQPVT_WordProps>& look, bool (CJXQ_Edit::*remove)()) {
-  if (!(edit_.*remove)()) return false;
+  if (!DeleteKeepingBlank(remove)) return false;
   deleted_look_.reset();
   if (!look || edit_.GetTotalWords() <= 0) return true;
   deleted_look_ = {edit_.GetCaretIndex(), edit_.GetTotalWords(), *look};
@@ -542,6 +566,27 @@ CJXQ_FloatRect Section::GetPageRect() {
       .TransformRect(box);
 }
 
+// Returns what stands on a page beside a text. Some programs draw "5" and "." by themselves.
+static std::vector<std::u16string> FindTexts(const CJXQPDF_Page& page,
+                                             const std::vector<CJXQPDF_PageObject*>& own) {
+  constexpr float kNear = 0.5f;  // in heights
+  std::vector<std::u16string> texts;
+  CJXQ_FloatRect last;
+  for (const auto& object : page.GetObjects()) {
+    if (!object->IsText() || std::ranges::find(own, object.get()) != own.end()) continue;
+    const std::u16string letters(std::u16string_view(object->AsText()->GetUnicodeText()));
+    const CJXQ_FloatRect box = object->GetPaintedBox();
+    const bool goes_on = !last.IsEmpty() && box.bottom < last.top && box.top > last.bottom &&
+                         std::abs(box.left - last.right) < kNear * last.Height();
+    if (!goes_on) texts.emplace_back();
+    texts.back() += texts.back().empty()
+                        ? letters.substr(std::min(letters.find_first_not_of(u' '), letters.size()))
+                        : letters;
+    last = box;
+  }
+  return texts;
+}
+
 // Another column, or the text behind a picture, may go on with the next number. A list of its own has the one
 // before, too.
 bool Section::ListGoesOnElsewhere(std::u16string_view next, std::u16string_view label) {
@@ -563,27 +608,6 @@ bool Section::ListGoesOnElsewhere(std::u16string_view next, std::u16string_view 
     if (begins_with(next) && --other_lists < 0) return true;
   }
   return false;
-}
-
-// Returns what stands on a page beside a text. Some programs draw "5" and "." by themselves.
-static std::vector<std::u16string> FindTexts(const CJXQPDF_Page& page,
-                                             const std::vector<CJXQPDF_PageObject*>& own) {
-  constexpr float kNear = 0.5f;  // in heights
-  std::vector<std::u16string> texts;
-  CJXQ_FloatRect last;
-  for (const auto& object : page.GetObjects()) {
-    if (!object->IsText() || std::ranges::find(own, object.get()) != own.end()) continue;
-    const std::u16string letters(std::u16string_view(object->AsText()->GetUnicodeText()));
-    const CJXQ_FloatRect box = object->GetPaintedBox();
-    const bool goes_on = !last.IsEmpty() && box.bottom < last.top && box.top > last.bottom &&
-                         std::abs(box.left - last.right) < kNear * last.Height();
-    if (!goes_on) texts.emplace_back();
-    texts.back() += texts.back().empty()
-                        ? letters.substr(std::min(letters.find_first_not_of(u' '), letters.size()))
-                        : letters;
-    last = box;
-  }
-  return texts;
 }
 
 void Section::OnInvalidateRect(const CJXQ_FloatRect& rect) { RepaintPageArea(page_view_, rect, angle_); }

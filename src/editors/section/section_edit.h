@@ -350,6 +350,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void TypeAt(const Place& caret);
   void TypeAsSelected();  // if anything is selected
   bool DeleteLetter(const Place& place, bool (CJXQ_Edit::*remove)());
+  bool DeleteKeepingBlank(bool (CJXQ_Edit::*remove)());
   bool DeleteWithLook(const std::optional<CJXQPVT_WordProps>& look, bool (CJXQ_Edit::*remove)());
   std::optional<CJXQPVT_WordProps> GetDeletedLook(const Place& place) const;
   void CountBetween(editors::EditCount kind, const Place& a, const Place& b, int least = 0);

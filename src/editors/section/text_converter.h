@@ -99,7 +99,8 @@ class CJXQPDF_SectionTextConverter {
   CJXQPVT_Word SpaceBehind(const CJXQPVT_Word& last, float size);
   void AppendSpaceWord(Words& words, float size);
   // The blank that parts the line's last word from the next line's first, where their script has one.
-  void JoinToNextLine(Words& words, CJXQPDF_Text_Layout::Paragraph direction);
+  // `parts_scripts`: an ideograph and a Latin word meet there, which blanks part in this text.
+  void JoinToNextLine(Words& words, CJXQPDF_Text_Layout::Paragraph direction, bool parts_scripts = false);
   void FillGaps(Words& words);
   bool NeedsSpaceBetween(const CJXQ_FloatRect& previous, const CJXQ_FloatRect& current,
                          const CJXQPVT_Word& last);

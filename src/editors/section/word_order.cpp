@@ -4,9 +4,11 @@
 #include <cmath>
 #include <limits>
 
+#include "base/ascii.h"
 #include "base/function_ref.h"
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
+#include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/reading_order.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
@@ -211,6 +213,33 @@ void OrderByPlace(Words& words) {
     return shared <= kShare * std::min(a.width, b.width) && !is_on(a, b) && !is_on(b, a);
   };
   SortClusters(words, lie_apart, [](const CJXQPVT_Word&) { return true; });
+}
+
+bool StandsForBlank(std::u16string_view line) {
+  constexpr std::u16string_view kHyphens = u"-/\u00AD\u2010\u2013\u2014";
+  if (line.empty() || line.back() == u' ' || line.back() == u'\t') return false;
+  const char16_t before = line.size() < 2 ? u' ' : line[line.size() - 2];
+  const bool parts_word = kHyphens.find(line.back()) != kHyphens.npos && before != u' ';
+  return !parts_word && HasBlanksBetweenWords(line.back());
+}
+
+bool IsIdeographBeforeLatin(char16_t before, char16_t behind) {
+  constexpr std::u16string_view kCurrencies = u"$\u20AC\u00A3";
+  const bool is_latin = base::IsAsciiLetter(behind) || base::IsAsciiDigit(behind) ||
+                        kCurrencies.find(behind) != kCurrencies.npos;
+  return is_latin && base::MajorClassOf(before) == base::MajorClass::Letter &&
+         !HasBlanksBetweenWords(before) && GetUnicodeScript(before) == base::Script::Han;
+}
+
+bool PartsLatinWords(std::span<const std::u16string> lines) {
+  int apart = 0, touching = 0;
+  for (const std::u16string& line : lines) {
+    for (size_t i = 1; i < line.size(); ++i) {
+      touching += IsIdeographBeforeLatin(line[i - 1], line[i]);
+      apart += i > 1 && line[i - 1] == u' ' && IsIdeographBeforeLatin(line[i - 2], line[i]);
+    }
+  }
+  return apart > touching;
 }
 
 std::u16string TextOf(const Words& words) {

@@ -2,7 +2,9 @@
 
 // In which order the text of a block is read. Content streams may draw it in any.
 
+#include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "pdf/edit/text/reading_order.h"
@@ -26,6 +28,12 @@ bool RunsToTheLeft(const std::vector<CJXQPVT_Word>& words,
 void OrderByClusters(std::vector<CJXQPVT_Word>& words);
 // The same for other text: what lies over each other, such as an accent and its letter, keeps its order.
 void OrderByPlace(std::vector<CJXQPVT_Word>& words);
+// Returns whether the end of a line parts words as a blank does. Not behind a hyphen within a word, a blank
+// or an ideograph.
+bool StandsForBlank(std::u16string_view line_before);
+// Returns whether blanks part ideographs from Latin words and numbers in a text, as in some Chinese ones.
+bool PartsLatinWords(std::span<const std::u16string> lines);
+bool IsIdeographBeforeLatin(char16_t before, char16_t behind);
 // Returns the characters of a line.
 std::u16string TextOf(const std::vector<CJXQPVT_Word>& words);
 // Brackets of right-to-left runs look the other way on the page than in the text.

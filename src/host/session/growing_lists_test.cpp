@@ -266,6 +266,101 @@ TEST_P(GrowingText, CountsOnNarrowLettersWithoutMovingTheText) {
   EXPECT_NEAR(PlaceOf(u'K').x, 70, 0.1);
 }
 
+TEST_P(GrowingText, LosesALabelBeforeItsLineIsJoinedToTheOneAbove) {
+  const float joined = 70 + 20.67f + 3.33f;  // behind "Tea" and a blank
+  const struct {
+    const char* what;
+    CJXQ_PointF click;
+    std::vector<int> keys;
+    float at, height;
+  } cases[] = {
+      {"before the text", {70.5f, 489}, {pdf::key::kBackSpace}, 70, 486},
+      {"at the head of the line", {75, 489}, {pdf::key::kHome, pdf::key::kBackSpace}, 70, 486},
+      {"then the line", {70.5f, 489}, {pdf::key::kBackSpace, pdf::key::kBackSpace}, joined, 500},
+      {"from above", {75, 503}, {pdf::key::kEnd, pdf::key::kDelete}, joined, 500},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(
+        "BT /F 12 Tf 50 500 Td (1.) Tj 20 0 Td (Tea) Tj -20 -14 Td (2.) Tj 20 0 Td (Figs) Tj "
+        "-20 -14 Td (3.) Tj 20 0 Td (Kale) Tj ET");
+    host->Click(0, c.click);
+    for (const int key : c.keys) host->Press(key);
+    EXPECT_NEAR(PlaceOf(u'F').x, c.at, 0.5);
+    EXPECT_NEAR(PlaceOf(u'F').y, c.height, 0.1);
+    EXPECT_EQ(PlaceOf(u'3').y, 0) << "the last item is the second now";
+    while (host->Undo()) continue;
+    EXPECT_NEAR(PlaceOf(u'F').y, 486, 0.1);
+    EXPECT_NEAR(PlaceOf(u'3').y, 472, 0.1);
+  }
+}
+
+TEST_P(GrowingText, KeepsTheBlankWhereItsLinesAreJoined) {
+  for (const bool insists : {false, true}) {
+    host.reset();
+    Open(
+        "BT /F 12 Tf 50 500 Td (Once upon a time there was a king who) Tj 0 -14 Td (Quietly had a great wide "
+        "garden) Tj ET");
+    host->Click(0, {75, 489});
+    host->Press(pdf::key::kHome);
+    for (int i = 0; i <= insists; ++i) host->Press(pdf::key::kBackSpace);
+    EXPECT_EQ(PlaceOf(u'Q').x > 60, insists) << "one word with the last of the line above";
+  }
+}
+
+// Returns the first letter below a height.
+static ShownGlyph FirstBelow(float height, const std::vector<ShownGlyph>& glyphs) {
+  const auto found =
+      std::ranges::find_if(glyphs, [&](const ShownGlyph& glyph) { return glyph.at.y < height - 1; });
+  return found != glyphs.end() ? *found : ShownGlyph{};
+}
+
+TEST_P(GrowingText, KeepsTheDistancesOfLinesInPartedItems) {
+  const std::string line = " Td (and all the way back to the garden behind the house) Tj ";
+  Open("BT /F 10 Tf 50 500 Td (1.) Tj 20 0 Td (Over the hills and far away we went one morning) Tj 0 -15" +
+       line + "0 -15 Td (Quietly all of them came back with us in the end) Tj -20 -25 Td (2.) Tj 20 0 Td " +
+       "(Zebus are far larger than the goats of this village) Tj 0 -15 Td " +
+       "(Jam is what we ate with bread on that day of May) Tj 0 -15" + line + "ET");
+  host->Click(0, {125, 448});
+  host->Press(pdf::key::kEnter);
+  const float item = HeightOf(u'3');
+  EXPECT_NEAR(HeightOf(u'Z') - item, 25, 0.3);
+  EXPECT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  EXPECT_NEAR(item - FirstBelow(item, ReopenedPage(*saved).Glyphs()).at.y, 15, 0.3);
+}
+
+// "5." becomes "15.", and its label has hardly any room.
+TEST_P(GrowingText, StaysInPlaceBehindANumberThatGetsLonger) {
+  for (const int gap : {4, 20}) {
+    SCOPED_TRACE(gap);
+    host.reset();
+    const std::string text = std::to_string(10 + gap);
+    Open("BT /F 12 Tf 50 500 Td (Kale) Tj 5 -14 Td (5.) Tj " + text +
+         " 0 Td (Once upon a time there was a king who) Tj 0 -14 Td (had a great wide garden of fig trees) "
+         "Tj ET");
+    const float before = PlaceOf(u'O').x;
+    host->Click(0, {55.2f, 489});
+    host->Type(u"1");
+    EXPECT_NEAR(PlaceOf(u'O').x, before, 0.1);
+    EXPECT_NEAR(PlaceOf(u'O').y, 486, 0.1);
+    EXPECT_LT(PlaceOf(u'5').x, before - 10);
+    while (host->Undo()) continue;
+    EXPECT_NEAR(PlaceOf(u'5').x, 55, 0.1);
+  }
+}
+
+TEST_P(GrowingText, GoesOnBelowTheTextBehindAPlainNumber) {
+  Open("BT /F 10 Tf 50 500 Td (5) Tj 20 0 Td (Once upon a time there was a king who had a Zebu) Tj ET");
+  host->Click(0, {75, 503});
+  host->Type(u"x and very much longer ago than that ");
+  EXPECT_LT(HeightOf(u'Z'), 495);
+  EXPECT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  EXPECT_NEAR(FirstBelow(500, ReopenedPage(*saved).Glyphs()).at.x, 70, 0.1);
+}
+
 TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   const struct {
     const char *what, *column;

@@ -410,7 +410,7 @@ TEST_P(GrowingText, RowsGoOnBelowTheirText) {
     SCOPED_TRACE(joins_rows ? "with the next row" : "with a new word");
     host.reset();
     Open(
-        "118 400 m 118 520 l S BT /F 10 Tf 50 500 Td [(2 ) -200 ( ! 1 Hay is)] TJ 0 -13 Td [(3 ) -200 ( ! 7 "
+        "121 400 m 121 520 l S BT /F 10 Tf 50 500 Td [(2 ) -200 ( ! 1 Hay is)] TJ 0 -13 Td [(3 ) -200 ( ! 7 "
         "Oats)] TJ 0 -13 Td [(4 ) -200 ( ! Zebu)] TJ 0 -13 Td [(5 ) -200 ( ! Barley)] TJ ET");
     const float column = PlaceOf(u'7').x;
     host->Click(0, {joins_rows ? 51.0f : 97.0f, joins_rows ? 477.0f : 490.0f});

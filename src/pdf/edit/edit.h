@@ -394,6 +394,7 @@ class CJXQ_Edit {
   void Collapse() { selection_begin_ = selection_end_ = caret_; }
   void ShowMove(bool with_anchor);
   void FinishMove(const Place& target, bool shift, bool with_anchor);
+  bool CrossLineEnd(bool backwards);
   void MoveVertically(bool shift, Place (CJXQPDF_VariableText::*search)(const Place&, CJXQ_PointF) const);
   void MoveToEdge(const Place& target, bool shift, bool to_begin);
   Place EndOfTextInLine(const IsFilled& is_filled);
@@ -490,6 +491,11 @@ class CJXQ_Edit {
   bool IsAtEmptyItem();
   bool IsBehindOfferedLabel() const;
   bool LeaveList();
+  // Returns the place before the text of an item; nothing if it has no label or no text.
+  std::optional<Place> FindTextOfItem(int section);
+  // Takes the label off an item and counts back those below. The text stays where it is, and the caret there.
+  bool TakeLabel(int section);
+  bool IsBeforeTextOfItem();
   // `insert` makes a new paragraph, which becomes the next item of a list.
   std::optional<Replacement> BeginParagraph(const Insert& insert, bool undo = true);
   struct ItemsBelow {
@@ -525,15 +531,8 @@ class CJXQ_Edit {
   void Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::u16string_view label);
   std::vector<CJXQPVT_Word> LabelForNewItem(const Place& at);
   bool HasWideGapBehind(int section, size_t label);
-  float WidthInFonts(std::span<const CJXQPVT_Word> words);
-  // Gives the blank behind a label of that size the look of the text that follows it, which begins at `text`.
-  void FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label, float start,
-                         const CJXQPVT_Word& text);
-  // Returns the place behind the label, which may be empty.
-  Place InsertItemLabel(int item_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
   bool HasBehindGap(int section, std::u16string_view label);
-  // Both return the width of the label.
-  float RemoveLabel(int section, int list_kind, size_t page_label);
+  float WidthInFonts(std::span<const CJXQPVT_Word> words);
   // The number that an item begins with.
   struct NumberOfItem {
     int size = 0, text = 0;  // the latter is the first word behind the gap
@@ -546,6 +545,13 @@ class CJXQ_Edit {
   // A number that gets longer or shorter leaves the text in place, so far from the line's head as before. It
   // begins further left if the gap gets too narrow.
   void FitGapBehindNumber(int section, float width);
+  // Gives the blank behind a label of that size the look of the text that follows it, which begins at `text`.
+  void FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label, float start,
+                         const CJXQPVT_Word& text);
+  // Returns the place behind the label, which may be empty.
+  Place InsertItemLabel(int item_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
+  // Both return the width of the label.
+  float RemoveLabel(int section, int list_kind, size_t page_label);
   float InsertLabel(int section, int list_kind, int number);
 
   // ---- Showing ----

@@ -327,6 +327,55 @@ bool CJXQ_Edit::LeaveList() {
   return done;
 }
 
+std::optional<CJXQPVT_WordPlace> CJXQ_Edit::FindTextOfItem(int section) {
+  if (!IsRichText() || !IsListItem(section)) return std::nullopt;
+  Place begin{section, 0, -1};
+  const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+  const size_t text = paragraph.find_first_not_of(kBlanks, GetItemLabel(section).size());
+  if (text == paragraph.npos || HasLeader(paragraph)) return std::nullopt;
+  begin.word += static_cast<int>(text);
+  text_.UpdateWordPlace(begin);
+  return begin;
+}
+
+bool CJXQ_Edit::IsBeforeTextOfItem() {
+  if (IsSelected() || !undo_enabled_) return false;
+  const std::optional<Place> text = FindTextOfItem(caret_.section);
+  if (!text) return false;
+  if (caret_.word < 0) return caret_.line == 0 && caret_.section > 0;
+  // A label that touches the text is deleted like that.
+  return caret_.word == text->word && kBlanks.find(text_.GetCharacter(caret_)) != kBlanks.npos;
+}
+
+bool CJXQ_Edit::TakeLabel(int section) {
+  const std::optional<Place> text = FindTextOfItem(section);
+  if (!text) return false;
+  const Place begin{section, 0, -1};
+  const std::vector<CJXQPVT_Word> words = LabelWords(begin, static_cast<size_t>(text->word) + 2);
+  const std::vector<CJXQPVT_LineProps> lines = LinePropsOf(section);
+  const CountedLabel label{GetItemLabel(section), GetItemLabel(FindItemWith(section - 1))};
+  // Items may be indented as a whole, or go on below their label.
+  constexpr float kSamePlace = 2;
+  const CJXQPVT_Word& last = words[label.label.size() - 1];
+  const float indent = words.back().x - words[0].x, end = last.x + last.width;
+  const bool hangs = std::ssize(lines) > 1 ? lines[1].indent > lines[0].indent + indent - kSamePlace
+                                           : words.back().x - end > kWiderThanBlank * words.back().font_size;
+  const auto keep_place = [&](const Place& at) {
+    if (!hangs || indent <= 0 || lines.empty()) return at;
+    CJXQPVT_LineProps first = lines[0];
+    first.indent += indent;
+    SetLineProps(section, 0, first);
+    return at;
+  };
+  BeginGroupUndo();
+  const std::optional<ItemsBelow> below =
+      FindItemsBelow(section, {GetNextLabel(label.label, label.above), label.label});
+  if (below && !GoesOnElsewhere(below->next)) Renumber(below->items, label);
+  const bool done = Replace({begin, *text}, keep_place, Fit::Grow).has_value();
+  EndGroupUndo();
+  return done;
+}
+
 // A new item has a label only where all below it can be counted on.
 std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& insert, bool undo) {
   BeginGroupUndo();
@@ -595,6 +644,19 @@ void CJXQ_Edit::Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::
   }
 }
 
+// Whether a row holds several items, as "11. Tea    12. Figs" does.
+bool CJXQ_Edit::HasBehindGap(int section, std::u16string_view label) {
+  const Place begin{section, 0, -1};
+  const std::u16string text = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+  const size_t found = text.find(u' ' + std::u16string(label) + u' ');
+  if (label.size() < 2 || found == text.npos) return false;
+  const std::vector<CJXQPVT_Word> words = LabelWords(begin, found + 2);
+  const auto last = std::find_if(words.rbegin() + 1, words.rend(),
+                                 [](const CJXQPVT_Word& word) { return word.character != u' '; });
+  return words.size() == found + 2 && last != words.rend() &&
+         words.back().x - last->x - last->width > words.back().font_size;
+}
+
 // Returns the label and the gap behind it for an item that is begun at this place.
 std::vector<CJXQPVT_Word> CJXQ_Edit::LabelForNewItem(const Place& at) {
   const int item = FindItemWith(at.section);
@@ -641,91 +703,6 @@ float CJXQ_Edit::WidthInFonts(std::span<const CJXQPVT_Word> words) {
   return width;
 }
 
-void CJXQ_Edit::FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label, float start,
-                                  const CJXQPVT_Word& text) {
-  constexpr float kLeastGap = 0.2f;  // in font sizes
-  IJXQ_Edit_FontMap* const fonts = GetFontMap();
-// Whether a row holds several items, as "11. Tea    12. Figs" does.
-bool CJXQ_Edit::HasBehindGap(int section, std::u16string_view label) {
-  const Place begin{section, 0, -1};
-  const std::u16string text = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
-  const size_t found = text.find(u' ' + std::u16string(label) + u' ');
-  if (label.size() < 2 || found == text.npos) return false;
-  const std::vector<CJXQPVT_Word> words = LabelWords(begin, found + 2);
-  const auto last = std::find_if(words.rbegin() + 1, words.rend(),
-                                 [](const CJXQPVT_Word& word) { return word.character != u' '; });
-  return words.size() == found + 2 && last != words.rend() &&
-         words.back().x - last->x - last->width > words.back().font_size;
-}
-
-  if (words[label].character != u' ') return;  // an ideographic one is as wide in any text
-  const CJXQPVT_WordProps& old = words[label].props;
-  const bool looks_alike = old.font_index == text.props.font_index && old.font_size == text.props.font_size &&
-                           old.fill_color == text.props.fill_color;
-  const CJXQPVT_Word& last = words[label - 1];
-  if (!fonts || (looks_alike && text.x - last.x - last.width < text.font_size / 2)) return;
-  if (text.x < start) return;  // text that runs to the left
-  const float gap =
-      std::max(text.x - start - WidthInFonts(std::span(words).first(label)), kLeastGap * text.font_size);
-  words.resize(label + 1);
-  CJXQPVT_WordProps& props = words.back().props;
-  props = text.props;
-  props.char_code = pdf::kNoCharCode;
-  props.page_glyph = 0;
-  props.page_line_width = 0;
-  props.laid_out = {};
-  props.extra_advance = 0;  // for the width of the blank itself
-  props.extra_advance = std::max(gap - WidthInFonts(std::span(words).last(1)), 0.0f);
-  props.style_flags &=
-      ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kOtherText | pdf::word_style::kYields);
-  props.style_flags |= pdf::word_style::kFixedWidth;
-}
-
-CJXQPVT_WordPlace CJXQ_Edit::InsertItemLabel(int item_above, const Place& place,
-                                             const std::vector<CJXQPVT_Word>& label) {
-  if (label.empty() || place.section == item_above) return place;
-  // The new item begins where the one above does, and is as far from it as the closest neighbours are.
-  const std::vector<CJXQPVT_LineProps> above = LinePropsOf(item_above),
-                                       below = LinePropsOf(place.section + 1);
-  if (!above.empty() && !lines.empty()) {
-    CJXQPVT_LineProps first = lines[0];
-    first.indent = above[0].indent;
-    const bool has_next = !below.empty() && IsListItem(place.section + 1);
-    if (item_above > 0) first.spacing = SpacingLike(above[0], first.height);
-    if (has_next) {
-      const float spacing = SpacingLike(below[0], first.height);
-      first.spacing = item_above > 0 ? std::min(first.spacing, spacing) : spacing;
-    }
-    SetLineProps(place.section, 0, first);
-    std::optional<CJXQPVT_SecProps> props = text_.GetSecProps(place.section);
-    // Without a distance in common, each line has its own.
-    constexpr float kNone = 1e-6f;
-    const bool has_common = props && (props->inner_spacing || std::abs(props->line_spacing) > kNone);
-    if (props && (has_common || lines.size() == 1)) {
-      if (!props->inner_spacing)
-        props->inner_spacing = has_common         ? props->line_spacing
-                               : above.size() > 1 ? above[1].spacing
-                                                  : lines[0].spacing;
-      props->line_spacing = first.spacing;
-      text_.SetSecProps(place.section, *props);
-    }
-  }
-  return InsertRecords(place, label);
-}
-
-// ---- Lists made here ----
-
-// A label is text like any other, and somebody may have erased it or typed over it. The gap behind it, which
-// only labels have, tells it apart. `page_label` is the length of one that the page brought, which has a
-// blank.
-float CJXQ_Edit::RemoveLabel(int section, int list_kind, size_t page_label) {
-  const Place begin{section, 0, -1};
-  const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
-  const bool has_bullet =
-      !paragraph.empty() && GetBulletSigns(list_kind).find(paragraph[0]) != paragraph.npos;
-  size_t length = IsBulletKind(list_kind) ? has_bullet : FindNumberLabel(list_kind, paragraph);
-  const bool has_blank = length > 0 && HasBlankBehindLabel(paragraph, length);
-  length += has_blank;
 std::optional<CJXQ_Edit::NumberOfItem> CJXQ_Edit::FindNumber(int section) {
   constexpr size_t kLongest = 24;  // with the blanks behind it
   const std::vector<CJXQPVT_Word> words = LabelWords({section, 0, -1}, kLongest);
@@ -774,6 +751,88 @@ void CJXQ_Edit::FitGapBehindNumber(int section, float width) {
   if (growth > taken) SetLineProps(section, 0, lines[0]);
 }
 
+void CJXQ_Edit::FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label, float start,
+                                  const CJXQPVT_Word& text) {
+  constexpr float kLeastGap = 0.2f;  // in font sizes
+  IJXQ_Edit_FontMap* const fonts = GetFontMap();
+  if (words[label].character != u' ') return;  // an ideographic one is as wide in any text
+  const CJXQPVT_WordProps& old = words[label].props;
+  const bool looks_alike = old.font_index == text.props.font_index && old.font_size == text.props.font_size &&
+                           old.fill_color == text.props.fill_color;
+  const CJXQPVT_Word& last = words[label - 1];
+  if (!fonts || (looks_alike && text.x - last.x - last.width < text.font_size / 2)) return;
+  if (text.x < start) return;  // text that runs to the left
+  const float gap =
+      std::max(text.x - start - WidthInFonts(std::span(words).first(label)), kLeastGap * text.font_size);
+  words.resize(label + 1);
+  CJXQPVT_WordProps& props = words.back().props;
+  props = text.props;
+  props.char_code = pdf::kNoCharCode;
+  props.page_glyph = 0;
+  props.page_line_width = 0;
+  props.laid_out = {};
+  props.extra_advance = 0;  // for the width of the blank itself
+  props.extra_advance = std::max(gap - WidthInFonts(std::span(words).last(1)), 0.0f);
+  props.style_flags &=
+      ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kOtherText | pdf::word_style::kYields);
+  props.style_flags |= pdf::word_style::kFixedWidth;
+}
+
+// Returns the spacing with which a line stands as far below another one as the model does. Bullets of another
+// font make their line higher.
+static float SpacingLike(const CJXQPVT_LineProps& model, const CJXQPVT_LineHeight& line) {
+  if (!model.height.IsKnown() || !line.IsKnown()) return model.spacing;
+  const float to_baseline =
+      (model.height.ascent - model.height.descent) * model.spacing + model.height.ascent;
+  return (to_baseline - line.ascent) / (line.ascent - line.descent);
+}
+
+CJXQPVT_WordPlace CJXQ_Edit::InsertItemLabel(int item_above, const Place& place,
+                                             const std::vector<CJXQPVT_Word>& label) {
+  if (label.empty() || place.section == item_above) return place;
+  // The new item begins where the one above does, and is as far from it as the closest neighbours are.
+  const std::vector<CJXQPVT_LineProps> above = LinePropsOf(item_above),
+                                       below = LinePropsOf(place.section + 1);
+  const std::vector<CJXQPVT_LineProps> lines = text_.GetSectionLook(place.section).line_props;
+  if (!above.empty() && !lines.empty()) {
+    CJXQPVT_LineProps first = lines[0];
+    first.indent = above[0].indent;
+    const bool has_next = !below.empty() && IsListItem(place.section + 1);
+    if (item_above > 0) first.spacing = SpacingLike(above[0], first.height);
+    if (has_next) {
+      const float spacing = SpacingLike(below[0], first.height);
+      first.spacing = item_above > 0 ? std::min(first.spacing, spacing) : spacing;
+    }
+    SetLineProps(place.section, 0, first);
+    std::optional<CJXQPVT_SecProps> props = text_.GetSecProps(place.section);
+    // Without a distance in common, each line has its own.
+    constexpr float kNone = 1e-6f;
+    const bool has_common = props && (props->inner_spacing || std::abs(props->line_spacing) > kNone);
+    if (props && (has_common || lines.size() == 1)) {
+      if (!props->inner_spacing)
+        props->inner_spacing = has_common         ? props->line_spacing
+                               : above.size() > 1 ? above[1].spacing
+                                                  : lines[0].spacing;
+      props->line_spacing = first.spacing;
+      text_.SetSecProps(place.section, *props);
+    }
+  }
+  return InsertRecords(place, label);
+}
+
+// ---- Lists made here ----
+
+// A label is text like any other, and somebody may have erased it or typed over it. The gap behind it, which
+// only labels have, tells it apart. `page_label` is the length of one that the page brought, which has a
+// blank.
+float CJXQ_Edit::RemoveLabel(int section, int list_kind, size_t page_label) {
+  const Place begin{section, 0, -1};
+  const std::u16string paragraph = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+  const bool has_bullet =
+      !paragraph.empty() && GetBulletSigns(list_kind).find(paragraph[0]) != paragraph.npos;
+  size_t length = IsBulletKind(list_kind) ? has_bullet : FindNumberLabel(list_kind, paragraph);
+  const bool has_blank = length > 0 && HasBlankBehindLabel(paragraph, length);
+  length += has_blank;
   if (page_label > 0) length = std::min(paragraph.find_first_not_of(u' ', page_label), paragraph.size());
   float width = 0, gap = 0;
   auto it = text_.GetIterator();
@@ -787,22 +846,12 @@ void CJXQ_Edit::FitGapBehindNumber(int section, float width) {
   }
   if (gap <= 0) return 0;
   text_.DeleteWords({begin, it.GetAt()});
-// Returns the spacing with which a line stands as far below another one as the model does. Bullets of another
-// font make their line higher.
-static float SpacingLike(const CJXQPVT_LineProps& model, const CJXQPVT_LineHeight& line) {
-  if (!model.height.IsKnown() || !line.IsKnown()) return model.spacing;
-  const float to_baseline =
-      (model.height.ascent - model.height.descent) * model.spacing + model.height.ascent;
-  return (to_baseline - line.ascent) / (line.ascent - line.descent);
-}
-
   return has_blank ? 0 : width;
 }
 
 float CJXQ_Edit::InsertLabel(int section, int list_kind, int number) {
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
   const bool is_bullet = IsBulletKind(list_kind);
-  const std::vector<CJXQPVT_LineProps> lines = text_.GetSectionLook(place.section).line_props;
   std::u16string label = is_bullet ? GetBulletSigns(list_kind) : GetNumberLabelText(list_kind, number);
   if (!fonts || label.empty()) return 0;
 

@@ -62,6 +62,7 @@ struct CJXQPVT_SectionInfo {
   CJXQPDF_Text_Layout::Paragraph direction = CJXQPDF_Text_Layout::Paragraph::ByFirstLetter;
   const void* drawn_bullet = nullptr;  // its owner knows it; paragraphs that are split share it
   bool has_number_on_bullet = false;   // with which the paragraph begins
+  bool is_line_of_page = false;        // so a new word begins with it; else somebody has typed Enter there
 };
 
 struct CJXQPVT_LineInfo {

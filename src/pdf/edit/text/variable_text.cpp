@@ -377,6 +377,15 @@ bool CJXQPDF_VariableText::HasNumberOnBullet(int index) const {
   return section && section->info.has_number_on_bullet;
 }
 
+void CJXQPDF_VariableText::MarkLinesOfPage() {
+  for (const auto& section : sections_) section->info.is_line_of_page = true;
+}
+
+bool CJXQPDF_VariableText::IsLineOfPage(int index) const {
+  const CSection* const section = SectionAt(index);
+  return section && section->info.is_line_of_page;
+}
+
 CJXQPVT_WordPlace CJXQPDF_VariableText::AddLineProps(Place place, const CJXQPVT_LineProps& props) {
   UpdateWordPlace(place);
   CSection* const section = SectionAt(place.section);

@@ -193,6 +193,9 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   void SetDrawnBullet(int section, const void* bullet, bool bears_number = false);
   const void* GetDrawnBullet(int section) const;
   bool HasNumberOnBullet(int section) const;
+  // The paragraphs that there are begin with lines of a page, where a new word begins, too.
+  void MarkLinesOfPage();
+  bool IsLineOfPage(int section) const;
   Place AddLineProps(Place place, const CJXQPVT_LineProps& props);  // returns the place a line further down
   std::optional<std::vector<CJXQPVT_LineProps>> GetSectionLineProps(int section) const;
   bool SetLineProps(int section, int line, const CJXQPVT_LineProps& props);
