@@ -94,12 +94,22 @@ class CJXQPDF_MixedEditor::Change {
   // Calls `change` with one member after the other, as long as it succeeds.
   template <class Function>
   bool ForMembers(const std::vector<Member>& members, Function change) {
-    return std::ranges::all_of(members, [&](const Member& member) {
+    std::vector<std::pair<const Member*, CJXQ_FloatRect>> placed;
+    const bool succeeded = std::ranges::all_of(members, [&](const Member& member) {
       const bool was_removed = member.handle->IsRemoved();
-      const bool succeeded = change(member);
+      const bool has_changed = change(member);
       if (!was_removed && member.handle->IsRemoved()) FollowExchange(snapshot_, *member.handle, selection_);
-      return succeeded;
+      if (member.handle->IsPathHandle() || member.handle->IsImageHandle())
+        placed.emplace_back(&member, member.handle->GetObjectRect());
+      return has_changed;
     });
+    // Texts have taken their bullets and underlines along, also those that are selected and had moved
+    // already.
+    for (const auto& [member, rect] : placed) {
+      if (!member->handle->IsRemoved() && DiffersInAnEdge(member->handle->GetObjectRect(), rect))
+        member->editor->Move(member->handle.get(), rect, /*bind_to_table=*/false, Undoable::Yes);
+    }
+    return succeeded;
   }
 
   // What the members' editors have done may have changed the selection.
@@ -573,11 +583,16 @@ bool CJXQPDF_MixedEditor::AlignByCommand(Handle* handle, int command, AlignmentR
   const editors::Extent page_extent = page ? extent(page->GetBBox()) : editors::Extent{};
   const std::vector<float> moves = editors::SpaceEvenly(extents, within_page ? &page_extent : nullptr);
 
+  members.clear();
+  for (Item& item : items) members.push_back(std::move(item.member));
   Change change(*this, *selection);
   const CJXQ_FloatRect before = selection->GetObjectRect();
-  for (size_t i = within_page ? 0 : 1; i < items.size(); ++i) {
-    MoveMember(items[i].member, horizontal ? CJXQ_PointF{moves[i], 0} : CJXQ_PointF{0, moves[i]}, true);
-  }
+  change.ForMembers(members, [&](const Member& member) {
+    const size_t i = static_cast<size_t>(&member - members.data());
+    if (i > 0 || within_page)
+      MoveMember(member, horizontal ? CJXQ_PointF{moves[i], 0} : CJXQ_PointF{0, moves[i]}, true);
+    return true;
+  });
   change.RestoreSelection();
   change.Record(before, selection->GetObjectRect());
   return true;

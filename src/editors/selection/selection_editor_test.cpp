@@ -4,6 +4,7 @@
 
 #include "editors/manager/edit_manager.h"
 #include "editors/paths/path_editor.h"
+#include "pdf/form/controls/keys.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
@@ -95,6 +96,27 @@ TEST(SelectionEditor, ThingsDroppedOnAnotherPageStandAsBefore) {
   for (size_t i = 0; i < 2; ++i) {
     EXPECT_NEAR(moved[i]->GetObjectRect().left, session.first_rects[i].left, 0.01);
     EXPECT_NEAR(moved[i]->GetObjectRect().top, session.first_rects[i].top, 0.01);
+  }
+}
+
+// The text takes its bullet along.
+TEST(SelectionEditor, ABulletMovesAsFarAsTheTextThatIsSelectedWithIt) {
+  constexpr std::string_view kBullet = "30 73 4 4 re f ", kText = "BT /F 12 Tf 45 70 Td (Tea) Tj ET ";
+  for (const bool is_below : {true, false}) {
+    SCOPED_TRACE(is_below);
+    SelectionSession session(is_below ? std::string(kBullet) + std::string(kText)
+                                      : std::string(kText) + std::string(kBullet));
+    ASSERT_TRUE(session.manager().SelectAllOnPage(&session.view));
+    const auto expect_moved = [&](float by) {
+      for (int i = 0; i < 2; ++i)
+        EXPECT_NEAR(session.Rect(i).left, session.first_rects[i].left + by, 0.1) << i;
+    };
+    for (int i = 0; i < 2; ++i) session.view.OnKeyDown(pdf::key::kRight, 0);
+    expect_moved(2);
+    ASSERT_TRUE(session.undo.Undo());
+    expect_moved(1);
+    ASSERT_TRUE(session.undo.Redo());
+    expect_moved(2);
   }
 }
 
