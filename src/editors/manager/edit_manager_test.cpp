@@ -74,6 +74,15 @@ TEST(EditManager, AClickOnALetterStartsTyping) {
   EXPECT_FALSE(session.manager().GetFocusHandle()->Has(editors::handle_flag::kActive));
 }
 
+TEST(EditManager, ASwiftPointerSelectsAsFarAsTheLastLetter) {
+  EditSession session("BT /F 10 Tf 70 90 Td (Text) Tj ET", kHelvetica);
+  session.view.OnLButtonDown({70, 94}, 0);
+  session.view.OnMouseMove({180, 94}, 0);
+  session.view.OnLButtonUp({180, 94}, 0);
+  ASSERT_TRUE(session.manager().OnText(&session.view, u"A"));
+  EXPECT_LT(session.Handle(0).GetObjectRect().Width(), 16);
+}
+
 // A table with a slanted text can't be edited as a whole: its texts are like others on the page.
 TEST(EditManager, NumbersInTheColumnOfAnyTableKeepTheirEnd) {
   EditSession session(

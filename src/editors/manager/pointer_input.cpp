@@ -375,7 +375,8 @@ bool CJXQPDF_EditManager::OnPointerMove(CPDFSDK_ViewPage* page, pdf::EventFlags 
   if (IJXQPDF_EditorBase* const editor = GetEditorOf(focus)) {
     if (button_down_) {
       if (drag_ == DragKind::None) {
-        if (editor->HitTestObject(focus, point))
+        // A text is selected as far as its last letter by a pointer that leaves it in one leap.
+        if (editor->HitTestObject(focus, point) || (focus->IsTextHandle() && page == focus->page))
           editor->OnPointerDragInObject(focus, point, flags, /*moving=*/false, /*pressed=*/true);
       } else {
         Track(*page, point, flags, Phase::Drag);
