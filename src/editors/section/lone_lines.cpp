@@ -34,7 +34,13 @@ struct FreeRow {
   std::optional<float> begin, end;
 };
 
-// Text with a background may have one behind each line, which ends with it.
+// Text with a background may have one behind each line, which ends with it. A single path may draw them all.
+bool EndsGroundOf(const CJXQ_FloatRect& line, const CJXQ_FloatRect& edge) {
+  constexpr float kReach = 1, kHighest = 1.5f;  // the latter in heights of the line
+  return edge.Height() < kHighest * line.Height() &&
+         (std::abs(edge.Center().x - line.left) < kReach || std::abs(edge.Center().x - line.right) < kReach);
+}
+
 bool IsGroundOf(const CJXQ_FloatRect& line, const CJXQ_FloatRect& path) {
   constexpr float kReach = 1;
   return std::abs(path.left - line.left) < kReach && std::abs(path.right - line.right) < kReach;
@@ -49,7 +55,8 @@ FreeRow FindFreeRow(const CJXQ_FloatRect& line, const CJXQPDF_Page& page, const 
       row.StopAt(to_upright.TransformRect(object->GetPaintedBox()), line);
     } else if (object->IsPath() && !IsGroundOf(line, to_upright.TransformRect(object->GetPaintedBox()))) {
       for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*object->AsPath(), to_upright)) {
-        if (edge.Width() < edge.Height()) row.StopAt(edge, line);
+        if (edge.Width() < edge.Height() && !(object->AsPath()->IsFilled() && EndsGroundOf(line, edge)))
+          row.StopAt(edge, line);
       }
     }
   }
@@ -98,6 +105,17 @@ bool IsRunningText(std::span<const TextBoxLine> lines) {
          std::ranges::all_of(lines.first(lines.size() - 1), [&](const TextBoxLine& line) {
            return line.rect.Width() > kNearlyFull * width;
          });
+}
+
+// Addresses and the like, whose lines may be as long: each holds a number.
+bool AreContacts(std::span<const TextBoxLine> lines) {
+  const auto has_digit = [](const pdf::LineWord& word) {
+    return std::ranges::any_of(
+        word.text, [](char16_t unit) { return base::MajorClassOf(unit) == base::MajorClass::Number; });
+  };
+  return std::ranges::all_of(lines, [&](const TextBoxLine& line) {
+    return pdf::StartsLikeEntry(line) && std::ranges::any_of(pdf::WordsOf(line), has_digit);
+  });
 }
 
 // A paragraph of two full lines, of which the first is indented, ends as lines do that are set to the right.
@@ -230,7 +248,8 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
   for (size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
     for (end = begin + 1; end < lines.size() && !EndsParagraph(block, end - 1, least_distance);) ++end;
     const std::span<const TextBoxLine> group = std::span(lines).subspan(begin, end - begin);
-    if (are_left ? !std::ranges::all_of(group.subspan(1), pdf::StartsLikeEntry) : IsRunningText(group))
+    if (are_left ? !std::ranges::all_of(group.subspan(1), pdf::StartsLikeEntry)
+                 : IsRunningText(group) && !AreContacts(group))
       continue;
     for (size_t i = begin; i + 1 < end; ++i) {
       const CJXQ_FloatRect& line = lines[i].rect;

@@ -206,6 +206,31 @@ TEST_P(GrowingText, TheEndKeyPassesBlanksThatFillTheLine) {
   EXPECT_GT(PlaceOf(u'Z').x, PlaceOf(u'b').x);
 }
 
+TEST_P(GrowingText, LinesOfAnAddressStayApart) {
+  const struct {
+    const char* what;
+    std::string content;
+  } cases[] = {
+      {"as long as running text, in the middle",
+       "BT /F 10 Tf 123.6 500 Td (Farm of the Zebus, Hill Road 1233) Tj 3.3 -12 Td (CODE 87301 Box 271 Zebu "
+       "Hills) Tj 26.7 -12 Td (Phone 44 3518 1400) Tj ET"},
+      {"on grounds that are one path",
+       "1 g 50 497 164.5 12 re 50 485 145 12 re f 0 g BT /F 10 Tf 50 500 Td (Zebu Festival 2031 in the Green "
+       "Hills) Tj 0 -12 Td (Please send the form to the farm) Tj 0 -40 Td (All who come have to sign the "
+       "form, which is in the office of the farm) Tj ET"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Open(c.content);
+    host->Click(0, {160, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" QX");
+    EXPECT_NEAR(HeightOf(u'X'), 500, 0.1);
+    for (int i = 0; i < 12; ++i) host->Press(pdf::key::kBackSpace);
+    EXPECT_NEAR(HeightOf(c.content[0] == '1' ? u'P' : u'C'), 488, 0.1);
+  }
+}
+
 // A ground that fades is drawn as strips; they are no rules.
 TEST_P(GrowingText, TitlesRunOnOverTheStripsOfTheirGround) {
   std::string strips = ".9 g ";
