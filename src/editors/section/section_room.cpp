@@ -397,8 +397,13 @@ void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
 
 namespace {
 
+// Of a striped table only the row may be known: then all texts between its sides are of the column.
+bool IsRow(const editors::DrawnTable& table) {
+  return table.rect.Height() < table.cell.Height() + editors::kRuleReach;
+}
+
 // How close the texts of a column come to the rules at its sides. Those that only stand in a wide column tell
-// nothing. Of a striped table only the row may be known: then all texts between its sides are of the column.
+// nothing.
 float MarginOfColumn(const editors::Surroundings& around, const editors::DrawnTable& table, float widest,
                      float usual) {
   constexpr float kTouching = 0.5f;
@@ -407,7 +412,7 @@ float MarginOfColumn(const editors::Surroundings& around, const editors::DrawnTa
     const float room = std::min(text.left - table.cell.left, table.cell.right - text.right);
     if (room >= kTouching) margin = std::min(margin, room);
   };
-  const bool is_row = table.rect.Height() < table.cell.Height() + editors::kRuleReach;
+  const bool is_row = IsRow(table);
   measure(around.text);
   for (const CJXQ_FloatRect& text : std::span(around.rects).first(around.text_count)) {
     if (is_row || (text.bottom > table.rect.bottom && text.top < table.rect.top)) measure(text);
@@ -425,6 +430,21 @@ static bool IsCentredNumber(const CJXQ_FloatRect& cell, const CJXQ_FloatRect& li
          before + behind > line.Width();
 }
 
+// Whether a line stands in the middle of something. Many programs centre it with a blank behind its last
+// word.
+static bool HasMiddleAt(float x, const CJXQ_FloatRect& line) {
+  constexpr float kSame = 1.5f, kBlank = 0.25f;  // the latter in heights of the line
+  const float offset = x - line.Center().x;
+  return offset > -kSame && offset < kSame + kBlank * line.Height() / 2;
+}
+
+// Whether two lines only share their middle.
+static bool AreCentred(const CJXQ_FloatRect& line, const CJXQ_FloatRect& other) {
+  constexpr float kSameInk = 1.5f;
+  return HasMiddleAt(other.Center().x, line) && std::abs(other.left - line.left) > kSameInk &&
+         std::abs(other.Center().x - line.Center().x) < std::abs(other.right - line.right);
+}
+
 // How a single line stands in the room that its cell has. `column` holds the texts above and below it there.
 static pdf::TextAlignment AlignmentIn(float begin, float end, const CJXQ_FloatRect& cell,
                                       const CJXQ_FloatRect& line, std::span<const CJXQ_FloatRect> column) {
@@ -436,12 +456,15 @@ static pdf::TextAlignment AlignmentIn(float begin, float end, const CJXQ_FloatRe
   int begin_there = 0, are_centred = 0;
   for (const CJXQ_FloatRect& other : column) {
     const bool begins = std::abs(other.left - line.left) < kSameInk;
-    const bool is_centred = std::abs(other.Center().x - line.Center().x) < kSameInk;
+    const bool is_centred = HasMiddleAt(other.Center().x, line);
     begin_there += begins && !is_centred;
     are_centred += is_centred && !begins;
   }
   if (is_in_middle && begin_there != are_centred && std::max(begin_there, are_centred) >= kFewestInColumn)
     return begin_there > are_centred ? pdf::TextAlignment::Left : pdf::TextAlignment::Centre;
+  const auto is_centred_with = [&](const CJXQ_FloatRect& other) { return AreCentred(line, other); };
+  if (begin_there == 0 && std::ranges::count_if(column, is_centred_with) >= kFewestInColumn)
+    return pdf::TextAlignment::Centre;
   if (IsCentredNumber(cell, line)) return pdf::TextAlignment::Centre;
   if (before < line.Height()) return pdf::TextAlignment::Left;
   if (is_in_middle) return pdf::TextAlignment::Centre;
@@ -534,12 +557,15 @@ bool StandsFurtherIn(const editors::Margins& margins, const CJXQ_FloatRect& line
   return line.left - margins.left > line.Height();
 }
 
-// The next texts above and below that share some of the width, unless they are far away.
+// The next texts above and below that share some of the width, unless they are far away. Those of the same
+// place and width tell nothing about their alignment, such as the same word in a column.
 std::vector<CJXQ_FloatRect> NextTexts(const CJXQ_FloatRect& line, std::span<const CJXQ_FloatRect> texts) {
   constexpr float kFarthest = 10;  // in heights of the line
   std::optional<CJXQ_FloatRect> above, below;
   for (const CJXQ_FloatRect& text : texts) {
     if (text.right <= line.left || text.left >= line.right) continue;
+    if (std::abs(text.left - line.left) < kSameMargin && std::abs(text.right - line.right) < kSameMargin)
+      continue;
     if (text.Center().y > line.top && (!above || text.bottom < above->bottom)) above = text;
     if (text.Center().y < line.bottom && (!below || text.top > below->top)) below = text;
   }
@@ -553,11 +579,14 @@ std::vector<CJXQ_FloatRect> NextTexts(const CJXQ_FloatRect& line, std::span<cons
 // that begins at the left.
 bool IsCentredBetween(const editors::Margins& margins, const CJXQ_FloatRect& page, const CJXQ_FloatRect& line,
                       const editors::Surroundings& around) {
-  const auto is_middle = [&](float x) { return std::abs(x - line.Center().x) < kSameMargin; };
+  // Long lines stand nearly in the middle by chance.
+  constexpr float kLong = 0.85f;  // of the width between the margins
+  const bool is_long = line.Width() > kLong * (margins.right - margins.left);
+  const auto is_apart = [&](float x) { return is_long && std::abs(x - line.Center().x) > kSameMargin; };
   const auto is_centred_with = [&](const CJXQ_FloatRect& next) {
-    return is_middle(next.Center().x) && std::abs(next.left - line.left) > kSameMargin &&
-           std::abs(next.Center().x - line.Center().x) < std::abs(next.right - line.right);
+    return AreCentred(line, next) && !is_apart(next.Center().x);
   };
+  const auto is_middle = [&](float x) { return HasMiddleAt(x, line) && !is_apart(x); };
   return (StandsFurtherIn(margins, line) &&
           (is_middle(std::midpoint(margins.left, margins.right)) || is_middle(page.Center().x))) ||
          std::ranges::any_of(NextTexts(line, TextsOf(around)), is_centred_with);
@@ -584,13 +613,14 @@ float EndOfLetters(const CJXQPDF_Page& page, const CJXQ_Matrix& from_page) {
 // A date or an amount at the right margin, or a label above or below others that end there, rather than the
 // longest line of a column. The margin is where the texts end that come closest to the edge of the page.
 // The boxes of texts may reach further than their letters.
-bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line, float end_of_letters,
-                  const editors::Surroundings& around) {
+bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& page, const CJXQ_FloatRect& line,
+                  float end_of_letters, const editors::Surroundings& around) {
   const std::span<const CJXQ_FloatRect> texts = TextsOf(around);
   const auto only_begins_there = [&](const CJXQ_FloatRect& other) {
     return std::abs(other.left - line.left) < kSameMargin && std::abs(other.right - line.right) > kSameMargin;
   };
   if (!StandsFurtherIn(margins, line) || std::ranges::any_of(texts, only_begins_there)) return false;
+  const float margin = page.right - (margins.left - page.left);
   float last = 0;
   for (const CJXQ_FloatRect& other : texts) last = std::max(last, other.right);
   last = std::min(last, end_of_letters);
@@ -604,7 +634,10 @@ bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& line, f
     return std::abs(next.right - line.right) < kSameMargin &&
            std::abs(next.left - line.left) > (is_paragraph ? kMostIndent * next.Width() : kSameMargin);
   };
+  // Where lines are ragged, the right margin is as wide as the left one. A blank may stand before it.
+  constexpr float kBlank = 0.25f;  // in heights of the line
   return line.right > margins.right - kSameMargin || is_last ||
+         std::abs(line.right + kBlank * line.Height() - margin) < kSameMargin ||
          std::ranges::any_of(NextTexts(line, texts), only_ends_there);
 }
 
@@ -728,8 +761,9 @@ void Section::EndBeforeNeighbours() {
   const bool is_title = is_single && IsCentredBetween(margins, page, text, around) &&
                         (runs_on == RunsOn::Lines || runs_on == RunsOn::LinesInCell);
   const bool is_row = !pdf::FindTextsBeforeGaps(edit_.GetVariableText(), {0, 0, -1}).empty();
-  const bool ends_at_margin = is_single && !is_title && !is_row && runs_on == RunsOn::Lines &&
-                              EndsAtMargin(margins, text, EndOfLetters(*GetPDFPage(), from_page), around);
+  const bool ends_at_margin =
+      is_single && !is_title && !is_row && runs_on == RunsOn::Lines &&
+      EndsAtMargin(margins, page, text, EndOfLetters(*GetPDFPage(), from_page), around);
   // Centred lines, or those set to the right, of which none goes on in the next.
   const bool stand_alone = !table && !is_new && line_count > 1 && runs_on == RunsOn::LinesInCell &&
                            line_count == edit_.GetSectionCount();
@@ -805,10 +839,11 @@ void Section::EndBeforeNeighbours() {
   const bool is_in_cell = table && !is_new && runs_on == RunsOn::Lines && line_count == 1;
   if (runs_on == RunsOn::LinesInCell || is_in_cell || fills_page) {
     std::vector<CJXQ_FloatRect> column;
+    const bool is_row = table && IsRow(*table);
     std::ranges::copy_if(TextsOf(around), std::back_inserter(column), [&](const CJXQ_FloatRect& other) {
       const CJXQ_PointF centre = other.Center();
-      return table && table->rect.ContainsPoint(centre.x, centre.y) && other.left > begin - margin &&
-             other.right < end + margin;
+      return table && (is_row || table->rect.ContainsPoint(centre.x, centre.y)) &&
+             other.left > begin - margin && other.right < end + margin;
     });
     const pdf::TextAlignment alignment = is_title         ? pdf::TextAlignment::Centre
                                          : ends_at_margin ? pdf::TextAlignment::Right

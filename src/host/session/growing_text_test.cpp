@@ -206,6 +206,53 @@ TEST_P(GrowingText, TheEndKeyPassesBlanksThatFillTheLine) {
   EXPECT_GT(PlaceOf(u'Z').x, PlaceOf(u'b').x);
 }
 
+// Many programs set a blank behind the last word of a line, or leave room for it.
+TEST_P(GrowingText, LinesKeepTheirAlignment) {
+  const struct {
+    const char* what;
+    std::string content;
+    CJXQ_PointF at;  // in the line to which letters are added
+    char16_t letter;
+    float moved;  // by two letters of 6.67 points for each of 10
+  } cases[] = {
+      {"a date that ends a blank before the margin of ragged text",
+       "BT /F 10 Tf 294.96 560 Td (6 May 2031) Tj ET BT /F 10 Tf 50 500 Td (All who come have to sign the "
+       "form, which is in the office of the farm) Tj 0 -12 Td (The zebus graze) Tj ET",
+       {310, 563},
+       u'6',
+       -13.34f},
+      {"a title whose blank counts",
+       "BT /F 14 Tf 143.98 560 Td (Zebus of the Hills) Tj ET",
+       {180, 563},
+       u'Z',
+       -9.34f},
+      {"a word in a centred column, below the same one",
+       "BT /F 10 Tf 283.05 560 Td (Bat first) Tj 9.17 -30 Td (yes) Tj 0 -30 Td (yes) Tj ET "
+       "BT /F 10 Tf 50 400 Td (All who come have to sign the form, which is in the office) Tj ET",
+       {300, 503},
+       u'y',
+       -6.67f},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Open(c.content);
+    const auto place = [&] {
+      EXPECT_TRUE(host->Save(file));
+      const test::TestDocument saved(test::ReadFile(file));
+      const std::vector<test::ShownGlyph> glyphs = test::ReopenedPage(*saved).Glyphs();
+      const auto glyph = std::ranges::find_if(glyphs, [&](const test::ShownGlyph& shown) {
+        return shown.letter == c.letter && std::abs(shown.at.y + 3 - c.at.y) < 1;
+      });
+      return glyph == glyphs.end() ? 0 : glyph->at.x;
+    };
+    const float before = place();
+    host->Click(0, c.at);
+    host->Press(pdf::key::kEnd);
+    host->Type(u"XX");
+    EXPECT_NEAR(place() - before, c.moved, 0.1);
+  }
+}
+
 TEST_P(GrowingText, LinesOfAnAddressStayApart) {
   const struct {
     const char* what;
