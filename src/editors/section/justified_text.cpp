@@ -164,9 +164,11 @@ void MarkFixedBlanks(const LineOnPage& line, float natural) {
   }
 }
 
-// Returns the word with which a line that runs to the left begins.
-size_t FirstReadOf(const std::vector<CJXQPVT_Word>& words) {
-  return CJXQPDF_Text_Layout::GetReadingOrder(TextOf(words), CJXQPDF_Text_Layout::Paragraph::RightToLeft)[0];
+// Returns the word with which a line begins. One that runs to the right may begin with a Hebrew word.
+size_t FirstReadOf(const std::vector<CJXQPVT_Word>& words, bool runs_left) {
+  using enum CJXQPDF_Text_Layout::Paragraph;
+  if (runs_left) return CJXQPDF_Text_Layout::GetReadingOrder(TextOf(words), RightToLeft)[0];
+  return CJXQPDF_Text_Layout::GetReadingOrder(u'a' + TextOf(words), ByFirstLetter)[1] - 1;
 }
 
 // The room between two words belongs to their blank, which other lines stretch otherwise. The letter before
@@ -189,15 +191,11 @@ void GiveRoomToBlanks(std::vector<CJXQPVT_Word>& words) {
 
 void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known, bool runs_left,
                    std::vector<CJXQPVT_SecProps>& paragraphs) {
-  const auto has_leftward = [](const LineOnPage& line) {
-    return std::ranges::any_of(*line.words, IsRightToLeftChar, &CJXQPVT_Word::character);
-  };
-  if (!runs_left && std::ranges::any_of(lines, has_leftward)) return;
   std::optional<CJXQPVT_Justification> found = FindJustification(lines, right, is_known);
   if (!found) return;
   found->is_from_right = runs_left;
   for (const LineOnPage& line : lines) {
-    CJXQPVT_WordProps& first = (*line.words)[runs_left ? FirstReadOf(*line.words) : 0].props;
+    CJXQPVT_WordProps& first = (*line.words)[FirstReadOf(*line.words, runs_left)].props;
     first.page_line_width = line.extent.end - line.extent.start;
     if (line.ends_paragraph) first.style_flags |= pdf::word_style::kEndedParagraph;
     const bool is_full = line.room.end > right - found->right_indent - FontSizeOf(line);

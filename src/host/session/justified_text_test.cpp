@@ -29,7 +29,7 @@ std::string PageWith(const std::string& content, const std::string& encoding) {
 }
 
 std::string TypewrittenPage(const std::vector<std::string>& lines, bool is_justified,
-                            const std::string& more = "") {
+                            const std::string& more = "", const std::string& encoding = "/WinAnsiEncoding") {
   std::string content = "BT /F 10 Tf 12 TL 50 500 Td ";
   for (const std::string& line : lines) {
     const bool is_full = is_justified && &line != &lines.back();
@@ -37,7 +37,7 @@ std::string TypewrittenPage(const std::vector<std::string>& lines, bool is_justi
     const float added = is_full ? room / static_cast<float>(std::ranges::count(line, ' ')) : 0;
     content += std::to_string(added) + " Tw (" + line + ") Tj T* ";
   }
-  return PageWith(content + more + "ET", "/WinAnsiEncoding");
+  return PageWith(content + more + "ET", encoding);
 }
 
 // Small letters are Hebrew.
@@ -225,6 +225,19 @@ TEST(JustifiedText, IsKnownByTheBlanksOfItsLastLine) {
     for (size_t i = 0; i + 1 < after.size(); ++i)
       EXPECT_NEAR(after[i].end, kLeft + kFullLine * kLetter, 0.1) << after[i].text;
   }
+}
+
+TEST(JustifiedText, StaysSoAroundHebrewWords) {
+  const test::TestDocument document(
+      TypewrittenPage({"when the herd had crossed the river and", "the dust had settled the drivers began",
+                       "to count (CBA) animals again and found", "that three of the smallest ones were",
+                       "missing at all now."},
+                      /*is_justified=*/true, "",
+                      "<</BaseEncoding/WinAnsiEncoding/Differences[65/afii57664/afii57665/afii57666]>>"));
+  TypeAt(*document, {kLeft + 0.3f, kTop - kLeading + 3}, u"red ");
+  const std::vector<Line> after = LinesOf(*document);
+  ASSERT_EQ(after.size(), 5u);
+  for (size_t i = 0; i < 4; ++i) EXPECT_NEAR(after[i].end, kLeft + kFullLine * kLetter, 0.1) << after[i].text;
 }
 
 TEST(JustifiedText, HasStraightEdgesAlsoWhereItRunsToTheLeft) {
