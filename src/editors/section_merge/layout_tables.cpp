@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <limits>
-#include <map>
 #include <ranges>
+#include <unordered_map>
 
 #include "base/numbers.h"
 #include "editors/section_merge/layout_structure.h"
@@ -73,7 +73,9 @@ class Fills {
       CJXQ_FloatRect common = cell;
       common.Intersect(box);
       if (common.Width() * common.Height() < 0.5f * cell.Width() * cell.Height()) return;
-      Fill& fill = fills_[object];
+      const auto [place, is_new] = places_.emplace(object, fills_.size());
+      if (is_new) fills_.push_back({.object = object});
+      Fill& fill = fills_[place->second];
       fill.box = box;
       fill.colored.UnionNonEmpty(cell);
       fill.cells.push_back(cell_index);
@@ -82,19 +84,21 @@ class Fills {
   template <class Visit>
   void ForEach(Visit visit) const {
     constexpr float kSameBox = 0.9f;
-    for (const auto& [object, fill] : fills_) {
+    for (const Fill& fill : fills_) {
       if (fill.box.VerticalOverlapAtLeast(fill.colored, kSameBox) &&
           fill.box.HorizontalOverlapAtLeast(fill.colored, kSameBox))
-        visit(object, fill.cells);
+        visit(fill.object, fill.cells);
     }
   }
 
  private:
   struct Fill {
-    CJXQ_FloatRect box, colored;
-    std::vector<size_t> cells;
+    CJXQPDF_PageObject* object;
+    CJXQ_FloatRect box = {}, colored = {};
+    std::vector<size_t> cells = {};
   };
-  std::map<CJXQPDF_PageObject*, Fill> fills_;
+  std::vector<Fill> fills_;
+  std::unordered_map<const CJXQPDF_PageObject*, size_t> places_;  // among these
 };
 
 void ReadBorders(const Element& element, LrTableDataCell& cell) {

@@ -8,13 +8,13 @@
 
 namespace {
 
-using LiveHandles = std::set<std::shared_ptr<CJXQPDF_EditHandle>>;
+using LiveHandles = std::vector<std::shared_ptr<CJXQPDF_EditHandle>>;
 
 LiveHandles ContentsOfState(const editors::TableState& state) {
   LiveHandles contents;
   for (const auto& row : state.rows) {
     for (const CJXQPDF_TableDataCell& cell : *row) {
-      for (auto& content : cell.GetContents()) contents.insert(std::move(content));
+      for (auto& content : cell.GetContents()) contents.push_back(std::move(content));
     }
   }
   return contents;
@@ -66,14 +66,15 @@ bool TableChange::Done() {
   table_->RecomputeGeometry();
   if (!is_outermost_) return true;
   Contents removed, added;
-  LiveHandles gone = ContentsOfState(before_);
+  const LiveHandles old = ContentsOfState(before_);
+  std::set gone(old.begin(), old.end());
   table_->ForEachCell([&](const TableCellPtr& cell) {
     for (const auto& content : cell->GetContents()) {
       if (gone.erase(content) == 0) added.push_back(content);
     }
   });
-  for (const auto& content : gone) {
-    if (content->GetOwner() != table_) continue;  // it belongs to something else now
+  for (const auto& content : old) {
+    if (gone.erase(content) == 0 || content->GetOwner() != table_) continue;  // another one has it now
     removed.push_back(content);
     editor_.SetContentShown(*content, false);
   }

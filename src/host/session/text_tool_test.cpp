@@ -65,6 +65,38 @@ TEST(TextTool, ChangedTextIsSavedWhileItsPageStaysOpen) {
   EXPECT_EQ(saved_text(host), first);
 }
 
+// Their addresses differ from run to run.
+TEST(TextTool, TheSameChangesOfPagesAreSavedAsTheSameFile) {
+  constexpr int kPages = 4, kRounds = 8;
+  test::PdfBuilder pdf;
+  const std::string resources = "/MediaBox[0 0 400 600]/Resources<</Font<</F " +
+                                pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>") + ">>>>";
+  for (int page = 0; page < kPages; ++page) pdf.AddPage(kTwoLines, resources);
+  const std::string bytes = pdf.Build();
+  const test::ScratchFolder folder;
+  const std::string file = folder.Path("saved.pdf");
+  std::mt19937 random(1);
+  std::string first;
+  for (int round = 0; round < kRounds; ++round) {
+    const test::TestDocument document(bytes);
+    host::ScriptedHost host(*document);
+    host.ChooseTextTool();
+    std::vector<std::string> memory;
+    for (int page = 0; page < kPages; ++page) {
+      // Leaves holes, into which some of the next page goes.
+      for (int i = 0; i < 400; ++i) memory.emplace_back(random() % 2000, ' ');
+      std::ranges::shuffle(memory, random);
+      memory.resize(memory.size() / 2);
+      host.Click(page, {100, 503});
+      host.Type(u"Zebu ");
+    }
+    ASSERT_TRUE(host.Save(file));
+    const std::string saved(test::ReadFile(file));
+    if (round == 0) first = saved;
+    ASSERT_EQ(saved == first, true) << "in round " << round;
+  }
+}
+
 TEST(TextTool, TypedWordsStandInTheirLineAndCanBeUndone) {
   const struct {
     const char* what;

@@ -90,6 +90,7 @@ CPDFSDK_ViewPage* CPDFSDK_FormFillDoc::FormFillEnvGetPageView(IJXQ_Page* page, b
   const pdf::EventScope scope;
   CPDFSDK_ViewPage* const view =
       (views_[KeyOf(page)] = std::make_unique<CPDFSDK_ViewPage>(*this, *KeyOf(page), annotations)).get();
+  views_in_order_.push_back(view);
   view->LoadPageAnnots();
   return GetPageViewIfAny(page);  // a script may have closed it again
 }
@@ -113,6 +114,7 @@ void CPDFSDK_FormFillDoc::RemovePageView(IJXQ_Page* page) {
   pdf::FormHost& host = environment_.GetHost();
   if (KeyOf(host.GetCurrentPage()) == KeyOf(page)) host.SetCurrentPage(nullptr);
   view->Close();
+  std::erase(views_in_order_, view);
   auto node = views_.extract(KeyOf(page));
   pdf::EventScope::Release(std::move(node.mapped()));
 }

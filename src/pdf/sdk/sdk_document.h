@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <vector>
 
 #include "pdf/core/objects/fwd.h"
 #include "pdf/edit/text_format.h"
@@ -72,9 +73,10 @@ class CPDFSDK_FormFillDoc {
   IJXQ_Page* GetPageByIndex(int index) const;
   void RemovePageView(IJXQ_Page* page);
   void RemoveAllPageViews();
+  // In the order in which they were opened, so that what is written for them always gets the same numbers.
   template <class Function>
   void ForEachPageView(Function function) const {
-    for (const auto& [page, view] : views_) function(*view);
+    for (CPDFSDK_ViewPage* const view : std::vector(views_in_order_)) function(*view);
   }
 
   // ---- Focus ----
@@ -117,6 +119,7 @@ class CPDFSDK_FormFillDoc {
   std::unique_ptr<CPDFSDK_InterForm> form_;
   std::unique_ptr<CPWL_FontMap> fonts_;
   std::map<IJXQ_Page*, std::unique_ptr<CPDFSDK_ViewPage>> views_;
+  std::vector<CPDFSDK_ViewPage*> views_in_order_;
   CPDFSDK_Annot* focus_ = nullptr;
   pdf::EditMode edit_mode_ = pdf::EditMode::Annotations;
   int edit_tool_ = 0;

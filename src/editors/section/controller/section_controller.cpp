@@ -48,7 +48,9 @@ Controller::SectionList* Controller::FindSections(const Page* page) {
 
 std::vector<const CPDFSDK_ViewPage*> Controller::PagesWithSections() const {
   std::vector<const Page*> pages;
-  for (const auto& [page, sections] : sections_) pages.push_back(page);
+  environment_.EnvGetSDKDocument().ForEachPageView([&](const Page& page) {
+    if (sections_.contains(&page)) pages.push_back(&page);
+  });
   return pages;
 }
 

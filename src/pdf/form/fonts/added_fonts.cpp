@@ -79,7 +79,9 @@ void AddedFonts::Teach(const FontPtr& font, uint32_t code, std::u16string_view t
   const bool is_known = !font->AsCIDFont() || font->UsesGlyphIdCodes() || !map || !map->Lookup(code).empty();
   if (is_known || text.empty() || font->GetCodeByteLength(code) > kMostBytes) return;
   font->SetToUnicodeText(code, text);
-  taught_[font][code] = text;
+  auto taught = std::ranges::find(taught_, font, &std::pair<FontPtr, CodeTexts>::first);
+  if (taught == taught_.end()) taught = taught_.insert(taught_.end(), {font, {}});
+  taught->second[code] = text;
 }
 
 void AddedFonts::Refresh() {

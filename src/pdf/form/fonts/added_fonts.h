@@ -40,8 +40,8 @@ class AddedFonts {
  private:
   CJXQPDF_Document& document_;
   std::vector<FontPtr> fonts_;
-  std::map<const CJXQPDF_Font*, FontExtent> helped_;  // by the font that stands in
-  std::map<FontPtr, CodeTexts> taught_;               // and not stored yet
+  std::map<const CJXQPDF_Font*, FontExtent> helped_;   // by the font that stands in
+  std::vector<std::pair<FontPtr, CodeTexts>> taught_;  // and not stored yet
 };
 
 }  // namespace pdf
