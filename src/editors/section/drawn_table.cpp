@@ -23,6 +23,45 @@ CJXQ_FloatRect BoxOf(const pdf::PathEdges& edges) {
   return box;
 }
 
+// A line may lead from the side of one frame to another frame beside it, as in a chart. That makes no table
+// of them. Between the cells of a table, further rules go on from the upper or lower edge.
+std::vector<bool> FindConnectors(std::span<const pdf::PathEdges> paths,
+                                 std::span<const CJXQ_FloatRect> boxes) {
+  constexpr size_t kRectangle = 4;
+  constexpr float kTouching = 3;
+  std::vector<bool> are_connectors(paths.size());
+  std::vector<CJXQ_FloatRect> frames;
+  for (size_t i = 0; i < paths.size(); ++i) {
+    if (paths[i].size() == kRectangle) frames.push_back(boxes[i]);
+  }
+  // Returns the lowest frame at that end of the line.
+  const auto frame_at = [&](const CJXQ_FloatRect& line, bool is_right_end) {
+    std::optional<CJXQ_FloatRect> found;
+    for (const CJXQ_FloatRect& frame : frames) {
+      const float distance = is_right_end ? line.right - frame.left : line.left - frame.right;
+      if (std::abs(distance) < kTouching && line.top < frame.top - kTouching &&
+          line.top > frame.bottom + kTouching && (!found || frame.Height() < found->Height()))
+        found = frame;
+    }
+    return found;
+  };
+  for (size_t i = 0; i < paths.size(); ++i) {
+    if (paths[i].size() != 1 || !IsLevel(paths[i][0])) continue;
+    const CJXQ_FloatRect& line = paths[i][0];
+    const std::optional<CJXQ_FloatRect> left = frame_at(line, false), right = frame_at(line, true);
+    if (!left || !right || line.Width() < 2 * kTouching) continue;
+    const CJXQ_FloatRect& lower = left->Height() < right->Height() ? *left : *right;
+    const auto goes_on = [&](const CJXQ_FloatRect& edge) {
+      return IsLevel(edge) && edge.left < line.Center().x && edge.right > line.Center().x &&
+             edge.top < lower.top + kRuleReach && edge.top > lower.bottom - kRuleReach;
+    };
+    are_connectors[i] = true;
+    for (size_t other = 0; other < paths.size() && are_connectors[i]; ++other)
+      are_connectors[i] = other == i || std::ranges::none_of(paths[other], goes_on);
+  }
+  return are_connectors;
+}
+
 // Returns a number for each path. Those whose edges touch have the same one.
 std::vector<size_t> GroupTouching(std::span<const pdf::PathEdges> paths,
                                   std::span<const CJXQ_FloatRect> boxes) {
@@ -39,8 +78,9 @@ std::vector<size_t> GroupTouching(std::span<const pdf::PathEdges> paths,
     });
   };
   std::vector<size_t> order;
+  const std::vector<bool> are_connectors = FindConnectors(paths, boxes);
   for (size_t i = 0; i < paths.size(); ++i) {
-    if (!paths[i].empty()) order.push_back(i);
+    if (!paths[i].empty() && !are_connectors[i]) order.push_back(i);
   }
   std::ranges::sort(order, std::greater(), [&](size_t i) { return boxes[i].top; });
   for (size_t a = 0; a < order.size(); ++a) {

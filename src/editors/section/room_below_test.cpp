@@ -268,6 +268,22 @@ TEST(DrawnTable, GroundsOfSeveralRowsAreOneTable) {
   }
 }
 
+// Notes may be joined to what they speak of. Between cells of several rows, lines go on from their edges,
+// too.
+TEST(DrawnTable, LinesFromFrameToFrameMakeNoTable) {
+  const auto frame = [](float left, float right, float bottom, float top) {
+    return pdf::PathEdges{{left, right, top, top},
+                          {left, right, bottom, bottom},
+                          {left, left, bottom, top},
+                          {right, right, bottom, top}};
+  };
+  std::vector<pdf::PathEdges> paths = {
+      frame(50, 150, 480, 520), frame(200, 350, 300, 520), {{150, 201, 500, 500}}};
+  EXPECT_EQ(editors::FindDrawnTable({100, 500}, paths)->rect, CJXQ_FloatRect(50, 150, 480, 520));
+  paths.push_back({{150, 201, 480, 480}});
+  EXPECT_EQ(editors::FindDrawnTable({100, 500}, paths)->rect, CJXQ_FloatRect(50, 350, 300, 520));
+}
+
 // Word processors shade a paragraph only between the margins of its cell. Labels, which grow by themselves,
 // have round corners.
 TEST(DrawnTable, ShadedParagraphsAreNoTableWithinTheirCells) {
