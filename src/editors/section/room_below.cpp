@@ -395,6 +395,22 @@ void JoinStripsBehind(std::span<const Neighbour> neighbours, Surroundings& aroun
   }
 }
 
+// A watermark stands in the middle of the paper, and lines of text run over it from side to side. It belongs
+// to the page as a whole, as a ground does.
+bool IsWatermark(const CJXQ_FloatRect& picture, const CJXQ_FloatRect& text,
+                 std::span<const CJXQ_FloatRect> texts, const CJXQ_FloatRect& paper) {
+  constexpr float kLeastWidth = 0.4f, kLeastHeight = 0.25f, kSameMiddle = 0.06f;  // of the paper
+  constexpr int kLeastTexts = 2;
+  if (picture.Width() < kLeastWidth * paper.Width() || picture.Height() < kLeastHeight * paper.Height() ||
+      std::abs(picture.Center().x - paper.Center().x) > kSameMiddle * paper.Width())
+    return false;
+  const auto runs_over = [&](const CJXQ_FloatRect& other) {
+    return other.top < picture.top && other.bottom > picture.bottom && other.left < picture.Center().x &&
+           other.right > picture.Center().x && (other.left < picture.left || other.right > picture.right);
+  };
+  return std::ranges::count_if(texts, runs_over) + runs_over(text) >= kLeastTexts;
+}
+
 // Frames have long edges, and may have round corners.
 bool IsDrawing(const CJXQPDF_PathObject& path, const pdf::PathEdges& edges) {
   constexpr size_t kMostPoints = 10;  // for each edge
@@ -608,6 +624,17 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
     if (rect.bottom > paper.bottom && rect.bottom < last_text.bottom) last_text = rect;
   }
   JoinStripsBehind(neighbours, around);
+  for (size_t i = 0; i < around.rects.size(); ++i) {
+    const Neighbour& neighbour = neighbours[i];
+    const bool may_be_watermark =
+        neighbour.is_text ? neighbour.slanted.has_value() : !neighbour.path && !neighbour.is_annotation;
+    if (!may_be_watermark ||
+        !IsWatermark(around.rects[i], text, std::span(around.rects).first(around.text_count), paper))
+      continue;
+    CJXQ_FloatRect& rect = around.rects[i];
+    rect.top = paper.top;
+    if (!neighbour.is_text) rect = paper;  // texts tell the margins
+  }
   constexpr float kUsualMargin = 36, kTallestFoot = 72;
   constexpr float kFootOfPage = 0.1f, kHighFoot = 0.2f;  // of its height
   const bool is_foot =

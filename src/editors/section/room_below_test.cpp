@@ -232,6 +232,74 @@ TEST(RoomBelow, NumbersBeforeATableGoWithItsRows) {
               testing::ElementsAre(8, 8, 8, 0, 0));
 }
 
+// What stands on a page of 600 to 800 points, around a text.
+class PageAround {
+ public:
+  void AddText(const CJXQ_FloatRect& rect) {
+    Add({.key = nullptr, .on_page = rect, .move = {}, .is_text = true});
+  }
+  void AddPicture(const CJXQ_FloatRect& rect) {
+    Add({.key = nullptr, .on_page = rect, .move = {}, .is_image = true});
+  }
+  CJXQPDF_PathObject& AddLine(CJXQ_PointF from, CJXQ_PointF to) {
+    CJXQ_PathData line;
+    line.MoveTo(from.x, from.y);
+    line.LineTo(to.x, to.y);
+    CJXQPDF_PathObject& path = AddPath();
+    path.path.GetModify() = line;
+    path.stroke = true;
+    return Finish(path);
+  }
+  void AddGround(const CJXQ_FloatRect& rect) {
+    CJXQPDF_PathObject& path = AddPath();
+    path.path = CJXQPDF_Path::FromRect(rect);
+    path.fill_rule = pdf::FillRule::Winding;
+    Finish(path);
+  }
+
+  editors::PushedDown FindRoom(const CJXQ_FloatRect& text, float growth) {
+    return editors::FindRoomBelow(room.GetSurroundings(neighbours, text, {}, {0, 600, 0, 800}), nullptr,
+                                  growth);
+  }
+
+  std::vector<editors::Neighbour> neighbours;
+  editors::RoomBelow room;
+
+ private:
+  void Add(editors::Neighbour neighbour) {
+    keys_.push_back(std::make_unique<int>());
+    neighbour.key = keys_.back().get();
+    neighbours.push_back(std::move(neighbour));
+  }
+  CJXQPDF_PathObject& AddPath() { return *paths_.emplace_back(std::make_unique<CJXQPDF_PathObject>()); }
+  CJXQPDF_PathObject& Finish(CJXQPDF_PathObject& path) {
+    path.CalcBoundingBox();
+    Add({.key = nullptr,
+         .on_page = path.GetPaintedBox(),
+         .move =
+             [&path](CJXQ_PointF by) {
+               path.Transform({1, 0, 0, 1, by.x, by.y});
+             },
+         .path = &path});
+    return path;
+  }
+
+  std::vector<std::unique_ptr<CJXQPDF_PathObject>> paths_;
+  std::vector<std::unique_ptr<int>> keys_;
+};
+
+TEST(RoomBelow, AWatermarkStays) {
+  for (const bool is_run_over : {true, false}) {  // else it is a picture between two texts
+    SCOPED_TRACE(is_run_over);
+    PageAround page;
+    page.AddText({50, 550, 560, 660});
+    page.AddText({50, 550, is_run_over ? 440.0f : 220.0f, is_run_over ? 540.0f : 290.0f});
+    page.AddPicture({100, 500, 300, is_run_over ? 680.0f : 550.0f});
+    EXPECT_THAT(page.FindRoom({50, 550, 672, 700}, 14).distances,
+                testing::ElementsAre(14, 14, is_run_over ? 0 : 14));
+  }
+}
+
 // The page's picture is cut into strips, each of which has a white ground. A text lies on the upper two.
 TEST(RoomBelow, StripsOfThePictureBehindATextStay) {
   constexpr CJXQ_FloatRect kText{50, 250, 540, 640}, kPage{0, 600, 0, 800};
