@@ -437,6 +437,13 @@ CJXQ_FloatRect Neighbour::BoxIn(const CJXQ_Matrix& from_page) const {
   return drawn;
 }
 
+bool Neighbour::IsWhiteGround() const {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  if (!path || !path->IsFilled() || path->stroke || path->color_state.IsNull()) return false;
+  const std::optional<pdf::Rgb8> color = path->color_state->fill_color.GetRGB();
+  return color && color->AsRgbWord() == kWhite;
+}
+
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                     size_t text_count, std::span<const FixedRule> rules, Floors floors, float line_height) {
   // An ornament in the corner of the paper stays, and texts may stand half on it.
@@ -596,10 +603,12 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
 Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& text,
                                         const CJXQ_Matrix& from_page, const CJXQ_FloatRect& page) const {
   const CJXQ_FloatRect paper = from_page.TransformRect(page);
-  Surroundings around = {.text = text, .rects = {}, .edges = {}, .drawings = {}, .floors = {}};
+  Surroundings around = {
+      .text = text, .rects = {}, .edges = {}, .drawings = {}, .unseen_grounds = {}, .floors = {}};
   const float cut = text.bottom - cut_ - row_ / 2;
   const auto restore = [&](float& y) { y += y < cut ? row_ : 0; };
   CJXQ_FloatRect last_text = text;
+  bool is_bare = true;  // nothing but white is drawn so far
   for (const Neighbour& neighbour : neighbours) {
     if (neighbour.follows) break;
     CJXQ_FloatRect rect = neighbour.BoxIn(from_page);
@@ -616,6 +625,10 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
       rect.Translate(0, moved->second);
       for (CJXQ_FloatRect& edge : edges) edge.Translate(0, moved->second);
     }
+    constexpr float kMost = 0.5f;  // of the paper's height
+    is_bare = is_bare && (neighbour.is_text || neighbour.IsWhiteGround());
+    if (is_bare && !neighbour.is_text && rect.Height() > kMost * paper.Height())
+      around.unseen_grounds.push_back(around.rects.size());
     around.rects.push_back(rect);
     if (neighbour.path && IsDrawing(*neighbour.path, edges)) around.drawings.push_back(rect);
     around.edges.push_back(std::move(edges));

@@ -61,6 +61,7 @@ struct Neighbour {
   // Returns its box in the axes of a text, to which `from_page` leads. In those of a slanted text, what is
   // drawn along them takes no more room than it has there.
   CJXQ_FloatRect BoxIn(const CJXQ_Matrix& from_page) const;
+  bool IsWhiteGround() const;
 };
 
 // The texts on a page, without the one that is being edited.
@@ -113,6 +114,7 @@ struct Surroundings {
   std::vector<CJXQ_FloatRect> rects;     // of the neighbours that follow no other one
   std::vector<pdf::PathEdges> edges;     // of those that are paths
   std::vector<CJXQ_FloatRect> drawings;  // the paths that are more than rules and frames
+  std::vector<size_t> unseen_grounds;    // white ones behind most of the page, which nobody sees
   size_t text_count = 0;                 // of the first neighbours
   Floors floors;
   float line_height = kAnyHeight;

@@ -279,6 +279,10 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
     if (edges[i].size() == kRectangle && editors::RisesFromPaperEdge(around.rects[i], around.floors))
       edges[i].clear();
   }
+  // White grounds that nobody sees touch frames that stand apart.
+  for (const size_t i : around.unseen_grounds) {
+    if (to_grow) edges[i].clear();
+  }
   const CJXQ_PointF first_letter = {text.left + std::min(height, text.Width()) / 2, text.top - height / 2};
   std::optional<editors::DrawnTable> table = editors::FindDrawnTable(first_letter, edges);
   if (!table) {
@@ -641,27 +645,19 @@ bool EndsAtMargin(const editors::Margins& margins, const CJXQ_FloatRect& page, c
          std::ranges::any_of(NextTexts(line, texts), only_ends_there);
 }
 
-bool IsWhiteGround(const Neighbour& neighbour) {
-  constexpr uint32_t kWhite = 0xFFFFFF;
-  const CJXQPDF_PathObject* const path = neighbour.path;
-  if (!path || !path->IsFilled() || path->stroke || path->color_state.IsNull()) return false;
-  const std::optional<pdf::Rgb8> color = path->color_state->fill_color.GetRGB();
-  return color && color->AsRgbWord() == kWhite;
-}
-
 // Whether the cell of a line only ends at white grounds on the paper, as behind the labels of a form.
 // `neighbours` has what is no text in drawing order.
 bool EndsUnseen(const editors::DrawnTable& table, const CJXQ_FloatRect& line,
                 std::span<const Neighbour> neighbours, const CJXQ_Matrix& from_page) {
   const auto lies_on_paper = [&](size_t ground) {
     return std::ranges::none_of(neighbours.first(ground), [&](const Neighbour& below) {
-      return !below.is_text && below.has_ink && !IsWhiteGround(below) &&
+      return !below.is_text && below.has_ink && !below.IsWhiteGround() &&
              below.on_page.Overlaps(neighbours[ground].on_page);
     });
   };
   const auto is_unseen = [&](size_t i) {
     return from_page.TransformRect(neighbours[i].on_page).right < line.left ||
-           (IsWhiteGround(neighbours[i]) && lies_on_paper(i));
+           (neighbours[i].IsWhiteGround() && lies_on_paper(i));
   };
   return table.rect.Width() < table.cell.Width() + editors::kRuleReach &&
          std::ranges::all_of(table.paths, is_unseen);
@@ -741,7 +737,7 @@ void Section::EndBeforeNeighbours() {
   if (table && !is_new && runs_on == RunsOn::Lines && line_count == 1 &&
       EndsUnseen(*table, text, neighbours, from_page)) {
     for (const size_t i : table->paths) {
-      if (!IsWhiteGround(neighbours[i])) continue;
+      if (!neighbours[i].IsWhiteGround()) continue;
       neighbours[i].has_ink = false;
       around.edges[i].clear();
     }

@@ -116,6 +116,19 @@ TEST_P(GrowingText, TakesItsFrameOrGroundAlong) {
   }
 }
 
+// Web pages are printed with a white ground, which touches the outer frames.
+TEST_P(GrowingText, LeavesTheTextOfTheFrameBesideItInPlace) {
+  Open(
+      "1 g 20 20 360 560 re f 0 g 20 420 160 100 re S 220 420 160 100 re S "
+      "BT /F 11 Tf 14 TL 30 500 Td (Harbour master) Tj (Quay street) ' (Xanten) ' ET "
+      "BT /F 11 Tf 14 TL 230 500 Td (Payable) Tj (Until Monday) ' (Zero) ' ET");
+  host->Click(0, {240, 489});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" and not a single day later than that");
+  EXPECT_LT(HeightOf(u'Z'), 465);
+  EXPECT_NEAR(HeightOf(u'X'), 472, 0.01);
+}
+
 TEST_P(GrowingText, MovesShapesAndTheirTextsTogether) {
   std::string table = ".8 g 50 540 200 20 re f 0 g ";
   for (const std::string y : {"560", "540", "520", "500"}) table += "50 " + y + " m 250 " + y + " l S ";
