@@ -437,6 +437,26 @@ CJXQ_FloatRect Neighbour::BoxIn(const CJXQ_Matrix& from_page) const {
   return drawn;
 }
 
+std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJXQ_Matrix& from_page,
+                                 const CJXQ_FloatRect& paper) {
+  constexpr float kTouching = 2, kTallest = 0.12f, kLeast = 0.01f;  // the last two of the paper's height
+  std::vector<CJXQ_FloatRect> grounds;
+  for (const Neighbour& neighbour : neighbours) {
+    if (!neighbour.path || !neighbour.path->IsFilled() || neighbour.IsWhiteGround()) continue;
+    const CJXQ_FloatRect box = neighbour.BoxIn(from_page);
+    const float height = (box.top - paper.bottom) / paper.Height();
+    if (box.bottom < paper.bottom + kTouching && height > kLeast && height < kTallest) grounds.push_back(box);
+  }
+  std::ranges::sort(grounds, {}, &CJXQ_FloatRect::left);
+  float end = paper.left, top = paper.bottom;
+  for (const CJXQ_FloatRect& piece : grounds) {
+    if (piece.left > end + kTouching) return {};
+    end = std::max(end, piece.right);
+    top = std::max(top, piece.top);
+  }
+  return end > paper.right - kTouching ? std::optional(top) : std::nullopt;
+}
+
 bool Neighbour::IsWhiteGround() const {
   constexpr uint32_t kWhite = 0xFFFFFF;
   if (!path || !path->IsFilled() || path->stroke || path->color_state.IsNull()) return false;
@@ -459,7 +479,8 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
     const bool is_in_other_cell = IsRuleBetween(
         {std::max(text.left, next.left), std::min(text.right, next.right), text.bottom, text.top},
         next.Center().y, rules);
-    if (IsBelow(next, text) && !is_in_other_cell && !is_ornament(i)) below.push_back(i);
+    const bool is_in_bar = floors.bar && next.Center().y < *floors.bar;
+    if (IsBelow(next, text) && !is_in_other_cell && !is_in_bar && !is_ornament(i)) below.push_back(i);
   }
   std::ranges::sort(below, std::greater(), [&](size_t i) { return neighbours[i].top; });
 
@@ -574,7 +595,8 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
   // Another text of the row may have grown, too.
   const float margin = lowest < row_bottom - kTight ? 0 : std::min(lowest - row_bottom, kMostMargin);
   float row = std::max(row_bottom + margin - lowest_now, 0.0f);
-  const float missing = std::min(row, std::max(floors.lowest - (table.rect.bottom - row), 0.0f));
+  const float lowest_end = std::max(floors.lowest, floors.bar.value_or(floors.lowest));
+  const float missing = std::min(row, std::max(lowest_end - (table.rect.bottom - row), 0.0f));
   PushedDown rest =
       PushDown(table.rect, row - missing, outside.rects, outside.text_count, rules, floors, line_height);
   pushed.has_room = missing <= 0 && rest.has_room;
@@ -657,6 +679,11 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
                    .foot = paper.bottom + std::min(kTallestFoot, kFootOfPage * paper.Height()),
                    .keeps_gaps = true,
                    .last_text = is_foot ? last_text.top + 1 : paper.bottom};
+  const std::optional<float> bar = FindFootBar(neighbours, from_page, paper);
+  if (bar && text.Center().y > *bar) {
+    around.floors.bar = bar;
+    around.floors.foot = around.floors.last_text = *bar;
+  }
   return around;
 }
 
@@ -670,10 +697,15 @@ PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, fl
     for (const CJXQ_FloatRect& edge : around.edges[i])
       if (edge.Width() > edge.Height()) floors.frames.push_back({edge.left, edge.right, edge.top});
   }
-  return table ? GrowRow(around.text, growth, around.rects, around.text_count, *table, rules, floors,
-                         around.line_height)
-               : PushDown(around.text, growth, around.rects, around.text_count, rules, floors,
-                          around.line_height);
+  if (floors.bar) {
+    constexpr float kEverywhere = std::numeric_limits<float>::max();
+    rules.push_back({-kEverywhere, kEverywhere, *floors.bar});
+  }
+  PushedDown down = table ? GrowRow(around.text, growth, around.rects, around.text_count, *table, rules,
+                                    floors, around.line_height)
+                          : PushDown(around.text, growth, around.rects, around.text_count, rules, floors,
+                                     around.line_height);
+  return down;
 }
 
 float FindRoomAbove(const Surroundings& around, const CJXQ_FloatRect& page) {

@@ -90,6 +90,7 @@ struct Floors {
   bool keeps_gaps = false;  // what has to move takes all below along, as far as there is room
   float last_text = 0;      // what begins below it stays then, as the number of a page with a wide margin
   std::vector<FixedRule> frames = {};  // around what stands below; only for that, too
+  std::optional<float> bar = {};       // the upper edge of the coloured bar at the foot of a slide
 };
 
 inline constexpr float kAnyHeight = std::numeric_limits<float>::max();
@@ -107,6 +108,10 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
 PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                    size_t text_count, const DrawnTable& table, std::span<const FixedRule> rules,
                    Floors floors, float line_height = kAnyHeight);
+
+// Slides have a coloured bar along the lower edge of the paper, of one piece or several. Returns its top.
+std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJXQ_Matrix& from_page,
+                                 const CJXQ_FloatRect& paper);
 
 // What lies around a text or table, in its axes: where all would be if that had not grown.
 struct Surroundings {

@@ -288,6 +288,21 @@ class PageAround {
   std::vector<std::unique_ptr<int>> keys_;
 };
 
+TEST(RoomBelow, TextKeepsOffTheBarAtTheFootOfASlide) {
+  for (const float width : {300.0f, 250.0f}) {  // else they are no bar
+    SCOPED_TRACE(width);
+    PageAround page;
+    page.AddText({50, 550, 300, 660});
+    page.AddText({50, 550, 45, 290});
+    page.AddText({310, 400, 10, 20});
+    page.AddGround({0, 300, 0, 40});
+    page.AddGround({600 - width, 600, 0, 40});
+    const std::vector<float> distances = page.FindRoom({50, 550, 672, 700}, 14).distances;
+    EXPECT_EQ(distances[1] > 0 && distances[1] <= 5, width == 300);
+    EXPECT_THAT(std::span(distances).subspan(2), testing::Each(0));
+  }
+}
+
 TEST(RoomBelow, AWatermarkStays) {
   for (const bool is_run_over : {true, false}) {  // else it is a picture between two texts
     SCOPED_TRACE(is_run_over);

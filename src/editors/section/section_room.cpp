@@ -714,8 +714,19 @@ bool Section::IsFilled(const CJXQ_FloatRect& gap) const {
 void Section::StayOnPage() {
   if (is_vertical_ || is_in_cell_ || GetAnnot() || !GetPDFPage()) return;
   const CJXQ_FloatRect plate = edit_.GetPlateRect();
-  const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
-  edit_.GetVariableText().SetDepth(plate.top - std::min(plate.bottom, page.bottom + editors::kLeastMargin));
+  const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
+  const CJXQ_FloatRect page = from_page.TransformRect(GetPDFPage()->GetBBox());
+  std::vector<Neighbour> drawings;
+  for (const editors::PlacedObject& placed : editors::ContentOf(*GetPDFPage())) {
+    CJXQPDF_PathObject* const path = placed.object->AsPath();
+    if (!path || IsTransparent(*path)) continue;
+    drawings.push_back(
+        {.key = path, .on_page = placed.GetShownBox(), .move = {}, .path = path, .forms = placed.forms});
+  }
+  float lowest = page.bottom + editors::kLeastMargin;
+  const std::optional<float> bar = editors::FindFootBar(drawings, from_page, page);
+  if (bar && plate.Center().y > *bar) lowest = std::max(lowest, *bar);
+  edit_.GetVariableText().SetDepth(plate.top - std::min(plate.bottom, lowest));
 }
 
 void Section::EndBeforeNeighbours() {
