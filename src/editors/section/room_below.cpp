@@ -4,11 +4,13 @@
 #include <cmath>
 #include <limits>
 
+#include "pdf/page/images/image_object.h"
 #include "pdf/page/path_object.h"
 
 namespace editors {
 namespace {
 
+constexpr float kThickestBar = 8;  // of a frame that is drawn with pictures
 constexpr float kTightLines = 6;   // how far the boxes of two lines may overlap
 constexpr float kSharedWidth = 1;  // neighbouring columns may touch
 constexpr float kLeastGapAboveFoot = 6;
@@ -417,6 +419,92 @@ bool IsDrawing(const CJXQPDF_PathObject& path, const pdf::PathEdges& edges) {
   return edges.size() * kMostPoints < path.path.GetPoints().size();
 }
 
+// Those that are shorter, or have several pieces, may be dashed.
+bool IsUprightRule(const CJXQ_FloatRect& rect, const pdf::PathEdges& edges) {
+  constexpr float kLeastHeight = 12;
+  return rect.Width() < kThickestRule && rect.Height() > kLeastHeight && !edges.empty() &&
+         std::ranges::all_of(edges, [&](const CJXQ_FloatRect& edge) {
+           return edge.Height() > rect.Height() - kThickestRule;
+         });
+}
+
+// The sides of a frame that is drawn with four lines or pictures begin beside the text, and stay. Where its
+// lower edge moves down, they go on to there.
+void LengthenSides(const Surroundings& around, const DrawnTable* table, PushedDown& down) {
+  const auto is_above_cut = [&](size_t i) {
+    return table && around.rects[i].Center().y > table->GetCut() && std::ranges::count(table->paths, i) > 0;
+  };
+  std::vector<size_t> moved;
+  for (size_t i = around.text_count; i < around.rects.size(); ++i) {
+    const CJXQ_FloatRect& rect = around.rects[i];
+    if (down.distances[i] > 0 && !is_above_cut(i) && rect.Height() < kThickestBar &&
+        rect.Width() > 2 * kThickestRule)
+      moved.push_back(i);
+  }
+  for (size_t i = around.text_count; i < around.rects.size(); ++i) {
+    const CJXQ_FloatRect& side = around.rects[i];
+    const bool is_picture = std::ranges::count(around.picture_sides, i) > 0;
+    if (down.distances[i] > 0 || (!is_picture && !IsUprightRule(side, around.edges[i]))) continue;
+    const auto rule = std::ranges::find_if(moved, [&](size_t other) {
+      const CJXQ_FloatRect& edge = around.rects[other];
+      const bool ends_there = std::abs((is_picture ? edge.top : edge.Center().y) - side.bottom) < kRuleReach;
+      return ends_there && (is_picture || edge.Height() < kThickestRule) &&
+             side.left < edge.right + kRuleReach && side.right > edge.left - kRuleReach;
+    });
+    if (rule == moved.end()) continue;
+    down.sides.push_back(i);
+    down.distances[i] = down.distances[*rule];
+  }
+}
+
+// Finds the sides of frames that are drawn with pictures. Those in one line across the page get the width of
+// them all, and move together.
+void FindPictureFrames(std::span<const Neighbour> neighbours, Surroundings& around) {
+  constexpr float kLeastRatio = 3, kTouching = 1;
+  std::vector<size_t> level;
+  for (size_t i = around.text_count; i < around.rects.size(); ++i) {
+    const CJXQ_FloatRect& rect = around.rects[i];
+    if (!neighbours[i].image || std::min(rect.Width(), rect.Height()) > kThickestBar) continue;
+    if (rect.Height() > kLeastRatio * rect.Width()) {
+      around.picture_sides.push_back(i);
+    } else {
+      level.push_back(i);
+    }
+  }
+  std::ranges::sort(level, {}, [&](size_t i) { return around.rects[i].left; });
+  std::vector<CJXQ_FloatRect> bars;
+  const auto continues = [&](const CJXQ_FloatRect& bar, const CJXQ_FloatRect& piece) {
+    return std::abs(bar.top - piece.top) < kTouching && std::abs(bar.bottom - piece.bottom) < kTouching &&
+           piece.left < bar.right + kTouching && piece.right > bar.left - kTouching;
+  };
+  for (const size_t i : level) {
+    const auto bar = std::ranges::find_if(
+        bars, [&](const CJXQ_FloatRect& other) { return continues(other, around.rects[i]); });
+    if (bar == bars.end()) {
+      bars.push_back(around.rects[i]);
+    } else {
+      bar->right = std::max(bar->right, around.rects[i].right);
+    }
+  }
+  for (const size_t i : level) {
+    const auto bar = std::ranges::find_if(
+        bars, [&](const CJXQ_FloatRect& other) { return continues(other, around.rects[i]); });
+    around.rects[i].left = bar->left;
+    around.rects[i].right = bar->right;
+  }
+}
+
+// Moves the lower end of an upright picture, whose box is that in the axes of a text.
+void StretchPicture(CJXQPDF_ImageObject& image, const CJXQ_Matrix& to_text, const CJXQ_FloatRect& box,
+                    float by) {
+  const float share = (box.Height() + by) / box.Height();
+  const CJXQ_Matrix change =
+      to_text * CJXQ_Matrix{1, 0, 0, share, 0, box.top * (1 - share)} * to_text.InverseOrIdentity();
+  if (!image.clip_path.IsNull()) image.clip_path.Transform(change);
+  image.matrix = image.matrix * change;
+  image.CalcBoundingBox();
+}
+
 }  // namespace
 
 CJXQ_FloatRect Neighbour::BoxIn(const CJXQ_Matrix& from_page) const {
@@ -625,8 +713,13 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
 Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& text,
                                         const CJXQ_Matrix& from_page, const CJXQ_FloatRect& page) const {
   const CJXQ_FloatRect paper = from_page.TransformRect(page);
-  Surroundings around = {
-      .text = text, .rects = {}, .edges = {}, .drawings = {}, .unseen_grounds = {}, .floors = {}};
+  Surroundings around = {.text = text,
+                         .rects = {},
+                         .edges = {},
+                         .drawings = {},
+                         .unseen_grounds = {},
+                         .picture_sides = {},
+                         .floors = {}};
   const float cut = text.bottom - cut_ - row_ / 2;
   const auto restore = [&](float& y) { y += y < cut ? row_ : 0; };
   CJXQ_FloatRect last_text = text;
@@ -636,7 +729,11 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
     CJXQ_FloatRect rect = neighbour.BoxIn(from_page);
     pdf::PathEdges edges;
     if (neighbour.path) edges = pdf::EdgesOf(*neighbour.path, neighbour.forms.ToPage() * from_page);
-    if (stretched_.contains(neighbour.key)) {
+    if (sides_.contains(neighbour.key)) {
+      const float distance = DistanceOf(neighbour);
+      rect.bottom += distance;
+      for (CJXQ_FloatRect& edge : edges) edge.bottom += distance;
+    } else if (stretched_.contains(neighbour.key)) {
       restore(rect.bottom);
       restore(rect.top);
       for (CJXQ_FloatRect& edge : edges) {
@@ -659,6 +756,7 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
     if (rect.bottom > paper.bottom && rect.bottom < last_text.bottom) last_text = rect;
   }
   JoinStripsBehind(neighbours, around);
+  FindPictureFrames(neighbours, around);
   for (size_t i = 0; i < around.rects.size(); ++i) {
     const Neighbour& neighbour = neighbours[i];
     const bool may_be_watermark =
@@ -705,6 +803,7 @@ PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, fl
                                     floors, around.line_height)
                           : PushDown(around.text, growth, around.rects, around.text_count, rules, floors,
                                      around.line_height);
+  LengthenSides(around, table, down);
   return down;
 }
 
@@ -720,6 +819,27 @@ float FindRoomAbove(const Surroundings& around, const CJXQ_FloatRect& page) {
   std::ranges::for_each(around.rects, stop_at);
   for (const pdf::PathEdges& edges : around.edges) std::ranges::for_each(edges, stop_at);
   return std::max(lowest - text.top, 0.0f);
+}
+
+// Returns what has changed, or null.
+static std::shared_ptr<const Push::Stretch> StretchSide(const Neighbour& side, const CJXQ_Matrix& from_page,
+                                                        float by) {
+  const CJXQ_Matrix to_text = side.forms.ToPage() * from_page;
+  const CJXQ_FloatRect box = side.BoxIn(from_page);
+  Push::Stretch stretch = {.before = {}, .after = {}, .is_side = true};
+  if (side.image) {
+    stretch.before.clip = side.image->clip_path;
+    stretch.picture_before = side.image->matrix;
+    StretchPicture(*side.image, to_text, box, by);
+    stretch.after.clip = side.image->clip_path;
+    stretch.picture_after = side.image->matrix;
+  } else {
+    stretch.before = {side.path->path, side.path->clip_path};
+    if (!StretchDown(*side.path, to_text, box.Center().y, by)) return nullptr;
+    stretch.after = {side.path->path, side.path->clip_path};
+  }
+  side.forms.ForgetBoxes();
+  return std::make_shared<const Push::Stretch>(std::move(stretch));
 }
 
 bool RoomBelow::Move(std::span<const Neighbour> neighbours, const PushedDown& down, const DrawnTable* table,
@@ -742,7 +862,12 @@ bool RoomBelow::Move(std::span<const Neighbour> neighbours, const PushedDown& do
     const float more = distance - distances_[neighbour.key];
     if (more == 0) continue;
     Push push = {neighbour.key, more, CJXQ_PointF{to_page.c, to_page.d} * -more};
-    if (is_stretched) {
+    const bool has_moved = distances_[neighbour.key] != 0;
+    if (sides_.contains(neighbour.key) || (!has_moved && std::ranges::count(down.sides, i) > 0)) {
+      push.stretch = StretchSide(neighbour, from_page, more);
+      if (!push.stretch) continue;
+      sides_.insert(neighbour.key);
+    } else if (is_stretched) {
       ClippedPath before = {neighbour.path->path, neighbour.path->clip_path};
       if (!StretchDown(*neighbour.path, neighbour.forms.ToPage() * from_page, cut - old_row, more)) continue;
       neighbour.forms.ForgetBoxes();
@@ -766,13 +891,23 @@ void RoomBelow::Repeat(std::span<const Neighbour> neighbours, const Pushes& push
     if (neighbour == neighbours.end()) continue;
     const float sign = back ? -1.0f : 1.0f;
     distances_[push.key] += push.distance * sign;
-    if (push.stretch && neighbour->path) {
+    if (push.stretch && neighbour->image) {
+      neighbour->image->matrix = back ? push.stretch->picture_before : push.stretch->picture_after;
+      neighbour->image->clip_path = (back ? push.stretch->before : push.stretch->after).clip;
+      neighbour->image->CalcBoundingBox();
+      neighbour->forms.ForgetBoxes();
+      sides_.insert(push.key);
+    } else if (push.stretch && neighbour->path) {
       const ClippedPath& shape = back ? push.stretch->before : push.stretch->after;
       neighbour->path->path = shape.path;
       neighbour->path->clip_path = shape.clip;
       neighbour->path->CalcBoundingBox();
       neighbour->forms.ForgetBoxes();
-      row_ = distances_[push.key];
+      if (push.stretch->is_side) {
+        sides_.insert(push.key);
+      } else {
+        row_ = distances_[push.key];
+      }
     } else {
       neighbour->move(push.way * sign);
     }

@@ -34,9 +34,12 @@ struct Push {
   const void* key;
   float distance;
   CJXQ_PointF way;  // on the page
-  // Of the rules and grounds of a table only what lies below its growing row has moved.
+  // Of the rules and grounds of a table only what lies below its growing row has moved, and of the sides of a
+  // frame only their lower ends.
   struct Stretch {
     ClippedPath before, after;
+    bool is_side = false;
+    CJXQ_Matrix picture_before = {}, picture_after = {};  // where a side is a picture
   };
   std::shared_ptr<const Stretch> stretch = nullptr;
 };
@@ -54,9 +57,10 @@ struct Neighbour {
   bool is_image = false;
   bool is_annotation = false;
   CJXQPDF_PathObject* path = nullptr;  // that it is
-  FormsAround forms = {};              // that hold the path
+  FormsAround forms = {};              // that hold the path or image
   const void* follows = nullptr;       // the key of the text that it belongs to
   const void* ground_of = nullptr;     // a text takes this along whenever it moves
+  CJXQPDF_ImageObject* image = nullptr;
 
   // Returns its box in the axes of a text, to which `from_page` leads. In those of a slanted text, what is
   // drawn along them takes no more room than it has there.
@@ -79,9 +83,10 @@ struct FixedRule {
 };
 
 struct PushedDown {
-  std::vector<float> distances;  // one for each neighbour, 0 for those that stay
-  bool has_room = true;          // else text covers what follows it
-  float missing = 0;             // by so much what follows could not move
+  std::vector<float> distances;    // one for each neighbour, 0 for those that stay
+  bool has_room = true;            // else text covers what follows it
+  float missing = 0;               // by so much what follows could not move
+  std::vector<size_t> sides = {};  // upright rules, of which only the lower ends move
 };
 
 struct Floors {
@@ -120,6 +125,7 @@ struct Surroundings {
   std::vector<pdf::PathEdges> edges;     // of those that are paths
   std::vector<CJXQ_FloatRect> drawings;  // the paths that are more than rules and frames
   std::vector<size_t> unseen_grounds;    // white ones behind most of the page, which nobody sees
+  std::vector<size_t> picture_sides;     // narrow pictures, as some producers draw frames with them
   size_t text_count = 0;                 // of the first neighbours
   Floors floors;
   float line_height = kAnyHeight;
@@ -161,6 +167,7 @@ class RoomBelow {
   // The row of a drawn table has grown by so much. Its paths were stretched so far below the first box.
   float row_ = 0, cut_ = 0;
   std::set<const void*> stretched_;
+  std::set<const void*> sides_;  // of frames, whose lower ends have moved
 };
 
 // Texts come first, and what follows another neighbour last.

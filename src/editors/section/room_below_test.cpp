@@ -303,6 +303,49 @@ TEST(RoomBelow, TextKeepsOffTheBarAtTheFootOfASlide) {
   }
 }
 
+// Its lower edge moves, its upper one stays.
+TEST(RoomBelow, AFrameOfFourLinesGrowsWithItsSides) {
+  PageAround page;
+  CJXQPDF_PathObject& upper = page.AddLine({40, 710}, {260, 710});
+  CJXQPDF_PathObject& lower = page.AddLine({40, 660}, {260, 660});
+  CJXQPDF_PathObject& left = page.AddLine({40, 660}, {40, 710});
+  CJXQPDF_PathObject& right = page.AddLine({260, 710}, {260, 660});
+  constexpr CJXQ_FloatRect kText{50, 250, 672, 700};
+  const auto ends = [&] {
+    std::vector<float> found;
+    for (const CJXQPDF_PathObject* path : {&upper, &lower, &left, &right}) {
+      const CJXQ_FloatRect box = path->path->GetBoundingBox();
+      found.push_back(path->matrix.TransformRect(box).bottom);
+      found.push_back(path->matrix.TransformRect(box).top);
+    }
+    return found;
+  };
+  const std::vector<float> at_first = ends();
+  editors::Pushes pushes;
+  for (const float growth : {14.0f, 28.0f, 14.0f}) {
+    SCOPED_TRACE(growth);
+    for (editors::Neighbour& neighbour : page.neighbours) neighbour.on_page = neighbour.path->GetPaintedBox();
+    page.room.Move(page.neighbours, page.FindRoom(kText, growth), nullptr, kText, {}, pushes);
+    EXPECT_THAT(ends(), testing::ElementsAre(710, 710, 660 - growth, 660 - growth, 660 - growth, 710,
+                                             660 - growth, 710));
+  }
+  std::ranges::reverse(pushes);
+  page.room.Repeat(page.neighbours, pushes, /*back=*/true);
+  EXPECT_EQ(ends(), at_first);
+}
+
+// Only what lies below its growing row moves.
+TEST(RoomBelow, RulesThatEndAtTheTopOfATableStay) {
+  PageAround page;
+  page.AddLine({100, 700}, {100, 740});
+  page.AddLine({40, 700}, {260, 700});
+  page.AddLine({40, 660}, {260, 660});
+  const editors::DrawnTable table = {{40, 260, 660, 700}, {40, 260, 660, 700}, {1, 2}};
+  const editors::Surroundings around =
+      page.room.GetSurroundings(page.neighbours, {50, 250, 662, 695}, {}, {0, 600, 0, 800});
+  EXPECT_THAT(editors::FindRoomBelow(around, &table, 14).distances, testing::ElementsAre(0, 14, 14));
+}
+
 TEST(RoomBelow, AWatermarkStays) {
   for (const bool is_run_over : {true, false}) {  // else it is a picture between two texts
     SCOPED_TRACE(is_run_over);

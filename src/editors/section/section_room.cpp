@@ -137,7 +137,8 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
                           .path = object.AsPath(),
                           .forms = placed.forms,
                           .follows = text,
-                          .ground_of = ground_of});
+                          .ground_of = ground_of,
+                          .image = object.AsImage()});
   }
 
   const CJXQPDF_AnnotList* const annotations = page_view.GetAnnotList();
