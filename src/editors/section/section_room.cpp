@@ -280,13 +280,20 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
     if (edges[i].size() == kRectangle && editors::RisesFromPaperEdge(around.rects[i], around.floors))
       edges[i].clear();
   }
-  // White grounds that nobody sees touch frames that stand apart.
-  for (const size_t i : around.unseen_grounds) {
-    if (to_grow) edges[i].clear();
-  }
   const CJXQ_PointF first_letter = {text.left + std::min(height, text.Width()) / 2, text.top - height / 2};
-  std::optional<editors::DrawnTable> table = editors::FindDrawnTable(first_letter, edges);
-  if (!table) {
+  // White grounds that nobody sees touch frames that stand apart.
+  std::vector<pdf::PathEdges> seen = edges;
+  for (const size_t i : around.unseen_grounds) {
+    if (to_grow) seen[i].clear();
+  }
+  std::optional<editors::DrawnTable> table = editors::FindDrawnTable(first_letter, seen);
+  if (table) {
+    edges = std::move(seen);
+  } else {
+    table = editors::FindDrawnTable(first_letter, edges);
+  }
+  // On a slide, these would be the ground and its bar.
+  if (!table && !(to_grow && around.floors.bar)) {
     edges = around.edges;
     table = editors::FindDrawnTable(first_letter, edges);
   }
