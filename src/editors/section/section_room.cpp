@@ -474,11 +474,11 @@ static pdf::TextAlignment AlignmentIn(float begin, float end, const CJXQ_FloatRe
   }
   if (is_in_middle && begin_there != are_centred && std::max(begin_there, are_centred) >= kFewestInColumn)
     return begin_there > are_centred ? pdf::TextAlignment::Left : pdf::TextAlignment::Centre;
+  if (IsCentredNumber(cell, line)) return pdf::TextAlignment::Centre;
+  if (before < line.Height()) return pdf::TextAlignment::Left;
   const auto is_centred_with = [&](const CJXQ_FloatRect& other) { return AreCentred(line, other); };
   if (begin_there == 0 && std::ranges::count_if(column, is_centred_with) >= kFewestInColumn)
     return pdf::TextAlignment::Centre;
-  if (IsCentredNumber(cell, line)) return pdf::TextAlignment::Centre;
-  if (before < line.Height()) return pdf::TextAlignment::Left;
   if (is_in_middle) return pdf::TextAlignment::Centre;
   return behind < kSame ? pdf::TextAlignment::Right : pdf::TextAlignment::Left;
 }

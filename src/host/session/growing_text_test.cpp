@@ -232,6 +232,12 @@ TEST_P(GrowingText, LinesKeepTheirAlignment) {
        {300, 503},
        u'y',
        -6.67f},
+      {"a line at the side of its cell, which shares its middle with others by chance",
+       "50 400 300 150 re 50 480 m 350 480 l S BT /F 10 Tf 50 500 Td (Zebu Farm) Tj 10 -50 Td (grazes) Tj "
+       "6.67 -40 Td (here) Tj ET",
+       {60, 503},
+       u'Z',
+       0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
