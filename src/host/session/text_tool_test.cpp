@@ -405,20 +405,32 @@ TEST(TextTool, TypedWordsComeWhereTheirNeighboursWereDrawn) {
 TEST(TextTool, TypedBlanksThatAFontLacksAreAsWideAsTheGapsAround) {
   std::string widths;
   for (char letter = '!'; letter <= '~'; ++letter) widths += letter == 'l' || letter == 'i' ? "250 " : "500 ";
-  const test::TestDocument document(
-      PageOfText("BT /F 10 Tf 50 500 Td [(Over)-450(the)-450(hills)-450(and)-450(away)] TJ ET", "", 0,
-                 "/FirstChar 33/LastChar 126/Widths[" + widths + "]")
-          .bytes);
-  {
-    ScriptedHost host(*document);
-    host.ChooseTextTool();
-    host.Click(0, {50.5f, 503});
-    host.Type(u"Up ");
-    host.Commit();
+  const std::string font = "/FirstChar 33/LastChar 126/Widths[" + widths + "]";
+  const struct {
+    std::string text, font;
+    float blank;
+  } cases[] = {
+      {"[(Over)-450(the)-450(hills)-450(and)-450(away)]", font, 4.5f},
+      // These blanks are drawn, though the font lists no width for them. Only their kerning is a gap.
+      {"[(Over )-9(the )-9(hills )-9(and )-9(away)]",
+       font + "/FontDescriptor<</Type/FontDescriptor/FontName/Helvetica/Flags 32/MissingWidth 278>>", 2.5f},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.text);
+    const test::TestDocument document(
+        PageOfText("BT /F 10 Tf 50 500 Td " + c.text + " TJ ET", "", 0, c.font).bytes);
+    {
+      ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, {50.5f, 503});
+      host.Type(u"Up ");
+      host.Commit();
+    }
+    const std::vector<test::ShownGlyph> glyphs = ReopenedPage(*document).Glyphs();
+    const auto first = std::ranges::find(glyphs, u'O', &test::ShownGlyph::letter);
+    ASSERT_TRUE(first != glyphs.end());
+    EXPECT_NEAR(first->at.x - glyphs[1].at.x, 5 + c.blank, 0.05);
   }
-  const std::vector<test::ShownGlyph> glyphs = ReopenedPage(*document).Glyphs();
-  ASSERT_EQ(glyphs[2].letter, u'O');
-  EXPECT_NEAR(glyphs[2].at.x - glyphs[1].at.x, 5 + 4.5, 0.05);
 }
 
 // TeX draws accents as glyphs of their own, before the letter.
