@@ -15,6 +15,7 @@ namespace {
 struct Blank {
   CJXQPVT_Word* word;
   float width;  // in font sizes
+  bool changes_font;
 };
 
 // Returns 0 for none.
@@ -54,7 +55,9 @@ std::vector<Blank> BlanksOf(const LineOnPage& line) {
     }
     for (CJXQPVT_Word* const blank : row) {
       const float room = word.x - row[0]->x + RoomBeforeBlank(*letter, letter_spacing);
-      blanks.push_back({blank, room / static_cast<float>(row.size()) / letter->props.font_size});
+      blanks.push_back({.word = blank,
+                        .width = room / static_cast<float>(row.size()) / letter->props.font_size,
+                        .changes_font = letter->props.font_index != word.props.font_index});
     }
     row.clear();
     if (word.props.font_size > 0) letter = &word;
@@ -72,12 +75,16 @@ float UsualWidth(const std::vector<Blank>& blanks) {
 
 constexpr float kWideBlank = 1.8f;  // against the usual one
 
-// Such as the rows of a form. The first blank may stand behind a bullet or number.
-bool HasColumnGap(const LineOnPage& line) {
-  const std::vector<Blank> blanks = BlanksOf(line);
-  const float most = kWideBlank * UsualWidth(blanks);
-  return std::ranges::any_of(blanks | std::views::drop(1),
-                             [&](const Blank& blank) { return blank.width > most; });
+// Such as the rows of a form. The first blank may stand behind a bullet or number, and one in the first line
+// behind the term that a paragraph explains, which has a font of its own.
+bool HaveColumnGap(std::span<const LineOnPage> lines) {
+  return std::ranges::any_of(lines, [&](const LineOnPage& line) {
+    const std::vector<Blank> blanks = BlanksOf(line);
+    const float most = kWideBlank * UsualWidth(blanks);
+    return std::ranges::any_of(blanks | std::views::drop(1), [&](const Blank& blank) {
+      return blank.width > most && !(blank.changes_font && &line == lines.data());
+    });
+  });
 }
 
 // Whether nearly all blanks are as wide.
@@ -131,7 +138,7 @@ std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPag
   if (stretched.empty()) return std::nullopt;
   const auto [least, most] = std::ranges::minmax(stretched);
   // The last line tells how wide the blanks are that nobody has stretched. Two lines may end alike by chance.
-  const bool has_rows = std::ranges::any_of(lines, HasColumnGap);
+  const bool has_rows = HaveColumnGap(lines);
   const bool are_squeezed =
       !has_rows && natural - most >= kLeastDifference && IsEven(lines.front()) && IsEven(lines.back());
   const bool are_wider = natural > 0 && most - natural >= kLeastDifference && (is_pair || !has_rows);

@@ -24,7 +24,9 @@ std::string PageWith(const std::string& content, const std::string& encoding) {
   test::PdfBuilder pdf;
   const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding" + encoding +
                                    "/FirstChar 32/LastChar 126/Widths[" + widths + "]>>");
-  pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  const std::string bold = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold/Encoding" + encoding +
+                                   "/FirstChar 32/LastChar 126/Widths[" + widths + "]>>");
+  pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + "/B " + bold + ">>>>");
   return pdf.Build();
 }
 
@@ -225,6 +227,16 @@ TEST(JustifiedText, IsKnownByTheBlanksOfItsLastLine) {
     for (size_t i = 0; i + 1 < after.size(); ++i)
       EXPECT_NEAR(after[i].end, kLeft + kFullLine * kLetter, 0.1) << after[i].text;
   }
+}
+
+TEST(JustifiedText, StaysSoBehindTermWithWiderGap) {
+  const test::TestDocument document(
+      PageWith("BT /B 10 Tf 12 TL 50 500 Td (The herd) Tj /F 10 Tf 60 0 Td -2 Tw (is all that the men had to "
+               "count) Tj -36 -12 Td 0 Tw (when it had crossed.) Tj ET",
+               "/WinAnsiEncoding"));
+  const float end = LinesOf(*document)[0].end;
+  TypeAt(*document, {kLeft + 76.3f, kTop + 3}, u"now ");
+  EXPECT_NEAR(LinesOf(*document)[0].end, end, 0.1);
 }
 
 TEST(JustifiedText, StaysSoAroundHebrewWords) {
