@@ -630,6 +630,14 @@ TEST_P(GrowingText, FlowsOnInAFullCellWhereLinesBeginWithCapitals) {
   EXPECT_NEAR(HeightOf(u'H'), 495, 0.1);
 }
 
+TEST_P(GrowingText, ARowAtTheFootOfThePageStaysOneLine) {
+  Open("BT /F 10 Tf 50 8 Td [(Hay) -2000 (Corn) -6000 (Wheat) -2000 (Zebus)] TJ ET");
+  host->Click(0, {PlaceOf(u'C').x + 8, 11});
+  host->Press(pdf::key::kEnd);
+  host->Type(u" that is old Quite dry");
+  EXPECT_NEAR(HeightOf(u'Q'), HeightOf(u'H'), 0.1);
+}
+
 TEST_P(GrowingText, AnAmountWithoutRoomTakesAWordAlong) {
   const struct {
     std::string line;

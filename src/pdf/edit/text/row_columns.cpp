@@ -94,7 +94,11 @@ std::vector<CTypeset::RowText> CTypeset::FindRowColumns() const {
   }
   for (int i = 0; i < std::min(FindTextOfItem(), texts[0].end); ++i)
     columns[0].hang += text_.GetWordWidth(section_, i);
-  return wraps ? columns : std::vector<RowText>();
+  // At the foot of the page there is no room for another line, even if it draws closer.
+  constexpr float kTwoLines = 1.5f;  // in font sizes
+  const bool has_room =
+      section_.rect.top + kTwoLines * section_.words[texts[0].begin].props->font_size < text_.depth_;
+  return wraps && has_room ? columns : std::vector<RowText>();
 }
 
 // The blanks between texts that stand on one line may be underlined, to write on.
