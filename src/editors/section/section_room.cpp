@@ -591,10 +591,13 @@ std::vector<CJXQ_FloatRect> NextTexts(const CJXQ_FloatRect& line, std::span<cons
 // that begins at the left.
 bool IsCentredBetween(const editors::Margins& margins, const CJXQ_FloatRect& page, const CJXQ_FloatRect& line,
                       const editors::Surroundings& around) {
-  // Long lines stand nearly in the middle by chance.
+  // Long lines, and those at the margin, stand nearly in the middle by chance.
   constexpr float kLong = 0.85f;  // of the width between the margins
-  const bool is_long = line.Width() > kLong * (margins.right - margins.left);
-  const auto is_apart = [&](float x) { return is_long && std::abs(x - line.Center().x) > kSameMargin; };
+  const bool has_to_be_exact =
+      !StandsFurtherIn(margins, line) || line.Width() > kLong * (margins.right - margins.left);
+  const auto is_apart = [&](float x) {
+    return has_to_be_exact && std::abs(x - line.Center().x) > kSameMargin;
+  };
   const auto is_centred_with = [&](const CJXQ_FloatRect& next) {
     return AreCentred(line, next) && !is_apart(next.Center().x);
   };

@@ -232,6 +232,11 @@ TEST_P(GrowingText, LinesKeepTheirAlignment) {
        {300, 503},
        u'y',
        -6.67f},
+      {"a line at the margin, nearly in the middle of the one above",
+       "BT /F 10 Tf 72.2 530 Td (the) Tj -22.2 -30 Td (Zebu Farm) Tj ET",
+       {60, 503},
+       u'Z',
+       0},
       {"a line at the side of its cell, which shares its middle with others by chance",
        "50 400 300 150 re 50 480 m 350 480 l S BT /F 10 Tf 50 500 Td (Zebu Farm) Tj 10 -50 Td (grazes) Tj "
        "6.67 -40 Td (here) Tj ET",
