@@ -296,16 +296,17 @@ TEST_P(GrowingText, LosesALabelBeforeItsLineIsJoinedToTheOneAbove) {
   }
 }
 
-TEST_P(GrowingText, KeepsTheBlankWhereItsLinesAreJoined) {
-  for (const bool insists : {false, true}) {
+TEST_P(GrowingText, LosesTheBlankBeforeALineThatOnlyWraps) {
+  for (const bool from_above : {false, true}) {
+    SCOPED_TRACE(from_above);
     host.reset();
     Open(
         "BT /F 12 Tf 50 500 Td (Once upon a time there was a king who) Tj 0 -14 Td (Quietly had a great wide "
         "garden) Tj ET");
-    host->Click(0, {75, 489});
-    host->Press(pdf::key::kHome);
-    for (int i = 0; i <= insists; ++i) host->Press(pdf::key::kBackSpace);
-    EXPECT_EQ(PlaceOf(u'Q').x > 60, insists) << "one word with the last of the line above";
+    host->Click(0, {75, from_above ? 503.0f : 489.0f});
+    host->Press(from_above ? pdf::key::kEnd : pdf::key::kHome);
+    host->Press(from_above ? pdf::key::kDelete : pdf::key::kBackSpace);
+    EXPECT_GT(PlaceOf(u'Q').x, 60) << "one word with the last of the line above";
   }
 }
 

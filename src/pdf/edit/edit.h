@@ -394,7 +394,6 @@ class CJXQ_Edit {
   void Collapse() { selection_begin_ = selection_end_ = caret_; }
   void ShowMove(bool with_anchor);
   void FinishMove(const Place& target, bool shift, bool with_anchor);
-  bool CrossLineEnd(bool backwards);
   void MoveVertically(bool shift, Place (CJXQPDF_VariableText::*search)(const Place&, CJXQ_PointF) const);
   void MoveToEdge(const Place& target, bool shift, bool to_begin);
   Place EndOfTextInLine(const IsFilled& is_filled);

@@ -316,25 +316,10 @@ static bool IsRowOfColumns(CJXQPDF_VariableText_Iterator it, int section, size_t
   return false;
 }
 
-// Where lines of a page go on from each other, a blank between them was never seen. Whoever deletes there
-// means to join the lines, not their words: only the caret moves on, and the next key deletes.
-bool CJXQ_Edit::CrossLineEnd(bool backwards) {
-  const Place head = backwards ? text_.GetLineBeginPlace(caret_) : Place{caret_.section, caret_.line + 1, -1};
-  const Place end = text_.GetLineEndPlace({head.section, head.line - 1, -1});
-  if (IsSelected() || head.line == 0 || !text_.IsLineOfPage(head.section) ||
-      caret_ != (backwards ? head : text_.GetPrevWordPlace(end)) || end == text_.GetSectionEndPlace(end))
-    return false;
-  const std::optional<CJXQPVT_Word> blank = GetWordAt(end);
-  if (!blank || blank->character != u' ' || blank->props.page_glyph == 0) return false;
-  FinishMove(backwards ? end : head, /*shift=*/false, /*with_anchor=*/true);
-  return true;
-}
-
 bool CJXQ_Edit::Backspace() {
   if (!IsReady()) return false;
   if (offered_label_ && (IsAtEmptyItem() || IsBehindOfferedLabel())) return LeaveList();
   if (LeaveDrawnList()) return true;
-  if (CrossLineEnd(/*backwards=*/true)) return false;
   Place caret = caret_;
   text_.UpdateWordPlace(caret);
   const auto report = [&] { Report(&IJXQ_Edit_OprNotify::OnBackspace, caret_, old_caret_); };
@@ -370,7 +355,6 @@ bool CJXQ_Edit::Delete() {
   if (IsRichText() &&
       std::ranges::count(pdf::FindTextsBeforeGaps(text_, caret_), caret_, &pdf::TextBeforeGap::end) > 0)
     return false;
-  if (CrossLineEnd(/*backwards=*/false)) return false;
   const auto report = [&] { Report(&IJXQ_Edit_OprNotify::OnDelete, caret_, old_caret_); };
   // The next item comes without its label, but to an empty line as it is.
   const Place caret = caret_;
