@@ -254,16 +254,21 @@ TEST_P(GrowingText, CountsOnAllItemsBelowANewOne) {
 }
 
 TEST_P(GrowingText, CountsOnNarrowLettersWithoutMovingTheText) {
-  Open(
-      "BT /F 12 Tf 50 500 Td (e.) Tj 20 0 Td (Tea) Tj -20 -14 Td (f.) Tj 20 0 Td (Figs) Tj -20 -14 Td "
-      "(g.) Tj 20 0 Td (Kale) Tj ET");
-  host->Click(0, {85, 489});
-  host->Press(pdf::key::kHome);
-  host->Press(pdf::key::kEnd, pdf::kShiftKey);
-  host->Press(pdf::key::kDelete);
-  host->Press(pdf::key::kBackSpace);
-  EXPECT_NEAR(PlaceOf(u'f').x, 50, 0.1);
-  EXPECT_NEAR(PlaceOf(u'K').x, 70, 0.1);
+  for (const std::string letters : {"efg", "klm"}) {  // the last one leaves hardly any room
+    SCOPED_TRACE(letters);
+    host.reset();
+    const auto item = [&](int i, const std::string& text) {
+      return "(" + letters.substr(i, 1) + ".) Tj 17 0 Td (" + text + ") Tj -17 -14 Td ";
+    };
+    Open("BT /F 12 Tf 50 500 Td " + item(0, "Tea") + item(1, "Figs") + item(2, "Kiwi") + "ET");
+    host->Click(0, {82, 489});
+    host->Press(pdf::key::kHome);
+    host->Press(pdf::key::kEnd, pdf::kShiftKey);
+    host->Press(pdf::key::kDelete);
+    host->Press(pdf::key::kBackSpace);
+    EXPECT_NEAR(PlaceOf(static_cast<char16_t>(letters[1])).x, 50, 0.1);
+    EXPECT_NEAR(PlaceOf(u'K').x, 67, 0.1);
+  }
 }
 
 TEST_P(GrowingText, LosesALabelBeforeItsLineIsJoinedToTheOneAbove) {
@@ -308,6 +313,18 @@ TEST_P(GrowingText, LosesTheBlankBeforeALineThatOnlyWraps) {
     host->Press(from_above ? pdf::key::kDelete : pdf::key::kBackSpace);
     EXPECT_GT(PlaceOf(u'Q').x, 60) << "one word with the last of the line above";
   }
+}
+
+
+TEST_P(GrowingText, StaysInPlaceBehindATouchingNumberThatGetsShorter) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (8.) Tj 20 0 Td (Tea) Tj -20 -14 Td (9.) Tj 20 0 Td (Figs) Tj -20 -14 Td "
+      "(10.Kale) Tj ET");
+  const float before = PlaceOf(u'K').x;
+  host->Click(0, {70.5f, 489});
+  host->Press(pdf::key::kBackSpace);
+  EXPECT_EQ(PlaceOf(u'1').y, 0) << "the last item is the ninth now";
+  EXPECT_NEAR(PlaceOf(u'K').x, before, 0.1);
 }
 
 // Returns the first letter below a height.

@@ -528,6 +528,7 @@ class CJXQ_Edit {
   void CountBack(int section, const std::optional<OfferedLabel>& offer, const CountedLabel& label);
   std::vector<CJXQPVT_Word> LabelWords(const Place& begin, size_t count);
   void Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::u16string_view label);
+  void KeepWidth(std::vector<CJXQPVT_Word>& label, float width);
   std::vector<CJXQPVT_Word> LabelForNewItem(const Place& at);
   bool HasWideGapBehind(int section, size_t label);
   bool HasBehindGap(int section, std::u16string_view label);

@@ -462,7 +462,10 @@ void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {
     }
     std::vector<CJXQPVT_Word> label = LabelWords(begin, sizes[i]);
     const Range range{begin, label.back().place};
+    const float old_width = WidthInFonts(label);
     Relabel(label, sizes[i], next.label);
+    const int list_kind = text_.GetSecProps(items[i]).value_or(CJXQPVT_SecProps{}).list_kind;
+    if (list_kind == 0 && FindTouchingNumber(paragraph) == sizes[i]) KeepWidth(label, old_width);
     Replace(
         range, [&](const Place& at) { return InsertRecords(at, label); }, Fit::None);
     SetCaretState(caret);
@@ -644,6 +647,12 @@ void CJXQ_Edit::Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::
   }
 }
 
+// Text that touches its number stays in place when that gets shorter: "10.Figs" becomes "9. Figs".
+void CJXQ_Edit::KeepWidth(std::vector<CJXQPVT_Word>& label, float width) {
+  CJXQPVT_WordProps& last = label.back().props;
+  last.extra_advance = std::max(last.extra_advance + width - WidthInFonts(label), 0.0f);
+}
+
 // Whether a row holds several items, as "11. Tea    12. Figs" does.
 bool CJXQ_Edit::HasBehindGap(int section, std::u16string_view label) {
   const Place begin{section, 0, -1};
@@ -729,8 +738,18 @@ std::optional<CJXQ_Edit::NumberOfItem> CJXQ_Edit::FindNumberAround(const Range& 
   const std::optional<NumberOfItem> number = FindNumber(range.begin.section);
   if (!number || range.end.word >= number->size) return std::nullopt;
   const std::vector<CJXQPVT_LineProps> lines = LinePropsOf(range.begin.section);
-  const bool has_place = lines.size() > 1 ? lines[1].indent - lines[0].indent > kHangs * number->width
-                                          : number->gap > kWiderThanBlank;
+  // Behind numbers of different widths, only texts with a place of their own stand below each other.
+  const auto stands_below = [&](int section) {
+    constexpr float kSamePlace = 0.5f, kOtherWidth = 0.1f;  // the latter in font sizes
+    const std::optional<NumberOfItem> other = section >= 0 ? FindNumber(section) : std::nullopt;
+    const std::vector<CJXQPVT_LineProps> first = LinePropsOf(section);
+    return other && !first.empty() && !lines.empty() && std::abs(other->gap - number->gap) > kOtherWidth &&
+           std::abs(first[0].indent + other->width - lines[0].indent - number->width) < kSamePlace;
+  };
+  const bool has_place = lines.size() > 1
+                             ? lines[1].indent - lines[0].indent > kHangs * number->width
+                             : number->gap > kWiderThanBlank || stands_below(range.begin.section - 1) ||
+                                   stands_below(range.begin.section - 2);  // the next one is deleted
   return has_place ? number : std::nullopt;
 }
 
