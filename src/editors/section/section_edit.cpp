@@ -588,11 +588,13 @@ static std::vector<std::u16string> FindTexts(const CJXQPDF_Page& page,
 }
 
 // Another column, or the text behind a picture, may go on with the next number. A list of its own has the one
-// before, too.
+// before, too. But there is one section "2.6": elsewhere, a running header repeats it.
 bool Section::ListGoesOnElsewhere(std::u16string_view next, std::u16string_view label) {
   CJXQPDF_Page* const page = GetPDFPage();
   if (!page || GetAnnot()) return false;
   const std::vector<CJXQPDF_PageObject*> own = loan_.GetAll();
+  const std::u16string_view number = label.substr(0, label.find_last_not_of(u'.') + 1);
+  const bool is_section = number.find(u'.') != number.npos;
   int other_lists = 0;
   for (const std::u16string_view letters : FindTexts(*page, own)) {
     const auto begins_with = [&](std::u16string_view start) {
@@ -604,7 +606,7 @@ bool Section::ListGoesOnElsewhere(std::u16string_view next, std::u16string_view 
       if (rest.starts_with(u'.')) rest.remove_prefix(1);
       return rest.empty() || !IsNumberChar(rest[0]);
     };
-    if (begins_with(label)) ++other_lists;
+    if (!is_section && begins_with(label)) ++other_lists;
     if (begins_with(next) && --other_lists < 0) return true;
   }
   return false;

@@ -315,7 +315,6 @@ TEST_P(GrowingText, LosesTheBlankBeforeALineThatOnlyWraps) {
   }
 }
 
-
 TEST_P(GrowingText, StaysInPlaceBehindATouchingNumberThatGetsShorter) {
   Open(
       "BT /F 12 Tf 50 500 Td (8.) Tj 20 0 Td (Tea) Tj -20 -14 Td (9.) Tj 20 0 Td (Figs) Tj -20 -14 Td "
@@ -383,16 +382,18 @@ TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   const struct {
     const char *what, *column;
     bool has_number;
+    std::string chapter = {};
   } cases[] = {
       {"the list goes on there", "(3. Ale) Tj 0 -14 Td (4. Rice) Tj", false},
       {"a list of its own", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj", true},
       {"the list goes on below another", "(2. Ale) Tj 0 -14 Td (3. Rice) Tj 0 -40 Td (3. Oat) Tj", false},
-      {"its number and dot are drawn apart", "(3) Tj 6.67 0 Td (. Ale) Tj", false}};
+      {"its number and dot are drawn apart", "(3) Tj 6.67 0 Td (. Ale) Tj", false},
+      {"a running header repeats the section", "(4.2. Figs) Tj 0 -40 Td (4.3. Rice) Tj", false, "4."}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     host.reset();
-    Open("BT /F 12 Tf 50 500 Td (1. Tea) Tj 0 -14 Td (2. Figs) Tj ET BT /F 12 Tf 250 300 Td " +
-         std::string(c.column) + " ET");
+    Open("BT /F 12 Tf 50 500 Td (" + c.chapter + "1. Tea) Tj 0 -14 Td (" + c.chapter +
+         "2. Figs) Tj ET BT /F 12 Tf 250 300 Td " + std::string(c.column) + " ET");
     host->Click(0, {75, 489});
     host->Press(pdf::key::kEnd);
     host->Type(u"\nZebu");
