@@ -359,7 +359,8 @@ void Section::MakeRoomBelow() {
   environment_->GetHost().HostTextLacksRoom(page_view_->PageViewGetPageIndex());
 }
 
-// In a row, the rules to write on stay beside their texts, unless new lines run over them.
+// In a row, the rules to write on stay beside their texts, unless new lines run over them. Those of a table
+// touch others that stand upright.
 static void KeepRulesOfRow(CJXQPDF_VariableText& text, const CJXQ_FloatRect& box,
                            std::span<const CJXQ_FloatRect> neighbours, editors::PushedDown& down) {
   constexpr float kBelowLetters = 3;
@@ -372,11 +373,18 @@ static void KeepRulesOfRow(CJXQPDF_VariableText& text, const CJXQ_FloatRect& box
     } while (it.NextLine());
     return false;
   };
+  const auto is_of_table = [&](CJXQ_FloatRect rule) {
+    rule.Inflate(editors::kRuleReach, editors::kRuleReach);
+    return std::ranges::any_of(neighbours, [&](const CJXQ_FloatRect& other) {
+      return other.Width() < editors::kThickestRule && other.Height() > editors::kThickestRule &&
+             other.Overlaps(rule);
+    });
+  };
   for (size_t i = 0; i < neighbours.size(); ++i) {
     const CJXQ_FloatRect& rule = neighbours[i];
     const bool is_in_row = rule.Height() < editors::kThickestRule && rule.left > box.left &&
                            rule.right < box.right && rule.top > box.bottom - kBelowLetters;
-    if (down.distances[i] > 0 && is_in_row && !is_crossed(rule)) down.distances[i] = 0;
+    if (down.distances[i] > 0 && is_in_row && !is_crossed(rule) && !is_of_table(rule)) down.distances[i] = 0;
   }
 }
 

@@ -638,6 +638,24 @@ TEST_P(GrowingText, ARowAtTheFootOfThePageStaysOneLine) {
   EXPECT_NEAR(HeightOf(u'Q'), HeightOf(u'H'), 0.1);
 }
 
+TEST_P(GrowingText, ATableBelowAListKeepsItsUpperRule) {
+  Open(
+      "70 495.5 90 .5 re f 160 495.5 120 .5 re f 70 480 210 .5 re f 70 480 .5 15.5 re f 160 480 .5 15.5 re f "
+      "280 480 .5 15.5 re f BT /F 10 Tf 50 514 Td (1.) Tj 20 0 Td (Once upon a time there was a king who had "
+      "a "
+      "garden) Tj -20 -14 Td (2.) Tj 20 0 Td (Tea) Tj 5 -15 Td (Hay) Tj ET");
+  host->Click(0, {75, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nZebu");
+  EXPECT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  const ReopenedPage page(*saved);
+  for (const auto& object : page.page.GetObjects()) {
+    if (!object->IsPath()) continue;
+    EXPECT_LT(object->GetPaintedBox().top, HeightOf(u'Z'));
+  }
+}
+
 TEST_P(GrowingText, AnAmountWithoutRoomTakesAWordAlong) {
   const struct {
     std::string line;
