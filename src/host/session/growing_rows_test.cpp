@@ -607,6 +607,14 @@ TEST_P(GrowingText, ATextWithoutRoomInItsRowWrapsInItsColumn) {
   }
 }
 
+TEST_P(GrowingText, ManyWordsMakeNoTallNarrowColumn) {
+  Open("BT /F 10 Tf 50 500 Td [(Hay) -2000 (Corn) -6000 (Wheat) -2000 (Zebus)] TJ 0 -14 Td (Next) Tj ET");
+  host->Click(0, {PlaceOf(u'C').x + 8, 503});
+  host->Press(pdf::key::kEnd);
+  for (int i = 0; i < 8; ++i) host->Type(u" that is old and dry");
+  EXPECT_GT(HeightOf(u'N'), 500 - 8 * 14);
+}
+
 TEST_P(GrowingText, ANewLineBehindATextOfARowBeginsBelowIt) {
   Open("BT /F 10 Tf 50 500 Td [(Hay) -6000 (Corn) -6000 (Wheat)] TJ ET 120 498 60 .5 re f");
   const CJXQ_PointF above = PlaceOf(u'C'), next = PlaceOf(u'W');

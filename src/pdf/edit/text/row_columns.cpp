@@ -59,6 +59,8 @@ std::vector<CTypeset::RowText> CTypeset::FindRowTexts() const {
 
 std::vector<CTypeset::RowText> CTypeset::FindRowColumns() const {
   constexpr float kRounded = 0.1f;
+  // More text would make a tall narrow column, which pushes everything below it far down.
+  constexpr float kMostFullLines = 3, kNarrow = 12;  // the latter in font sizes
   const bool was_one_line = SecProps() && SecProps()->inner_spacing && !section_.line_props.empty();
   const bool starts_left =
       Alignment() != pdf::TextAlignment::Centre && Alignment() != pdf::TextAlignment::Right;
@@ -83,7 +85,9 @@ std::vector<CTypeset::RowText> CTypeset::FindRowColumns() const {
                                       : texts[i + 1].left - LeastGap(text.end - 1);
     RowText& column = columns[i];
     if (text.is_typed && (text.left < least - kRounded || text.right > most + kRounded)) {
-      if (text.widest_word > most - least) return {};
+      const float room = most - least;
+      const bool is_narrow = room < kNarrow * section_.words[text.begin].props->font_size;
+      if (text.widest_word > room || (is_narrow && text.width > kMostFullLines * room)) return {};
       wraps |= !is_last || text.keeps_end;
       column.left = least;
       column.right = most;
