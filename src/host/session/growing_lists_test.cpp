@@ -369,13 +369,22 @@ TEST_P(GrowingText, StaysInPlaceBehindANumberThatGetsLonger) {
 }
 
 TEST_P(GrowingText, GoesOnBelowTheTextBehindAPlainNumber) {
-  Open("BT /F 10 Tf 50 500 Td (5) Tj 20 0 Td (Once upon a time there was a king who had a Zebu) Tj ET");
-  host->Click(0, {75, 503});
-  host->Type(u"x and very much longer ago than that ");
-  EXPECT_LT(HeightOf(u'Z'), 495);
-  EXPECT_TRUE(host->Save(file));
-  const test::TestDocument saved(test::ReadFile(file));
-  EXPECT_NEAR(FirstBelow(500, ReopenedPage(*saved).Glyphs()).at.x, 70, 0.1);
+  const struct {
+    std::string number;
+    float next_line;
+  } cases[] = {{"5", 80}, {"2025", 50}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.number);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td (" + c.number +
+         ") Tj 30 0 Td (Once upon a time there was a king who had a Zebu) Tj ET");
+    host->Click(0, {85, 503});
+    host->Type(u"x and very much longer ago than that ");
+    EXPECT_LT(HeightOf(u'Z'), 495);
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    EXPECT_NEAR(FirstBelow(500, ReopenedPage(*saved).Glyphs()).at.x, c.next_line, 0.1);
+  }
 }
 
 TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {

@@ -8,6 +8,7 @@
 #include "base/ascii.h"
 #include "base/numbers.h"
 #include "base/text/list_label.h"
+#include "base/text/unicode_classes.h"
 #include "pdf/edit/text/breaker.h"
 #include "pdf/edit/text/drop_cap.h"
 #include "pdf/font/fonts/thai_forms.h"
@@ -39,6 +40,7 @@ int CTypeset::FindTextOfItem(Label kind) const {
   const auto is_blank = [](const CJXQPVT_WordInfo& word) { return word.character == u' '; };
   const auto label_end = std::ranges::find_if(words, is_blank);
   const auto text = std::find_if_not(label_end, words.end(), is_blank);
+  if (text == words.end()) return 0;
   std::u16string label;
   for (auto word = words.begin(); word != label_end; ++word) label += word->character;
   // Behind an amount, as in "2.5 litres", there is only a blank.
@@ -51,9 +53,15 @@ int CTypeset::FindTextOfItem(Label kind) const {
     }
     return size > 0 && width > kWidestBlank * size;
   };
-  const bool is_number = base::IsSectionNumber(label) || (kind == Label::OrNumber && !label.empty() &&
-                                                          std::ranges::all_of(label, base::IsAsciiDigit));
-  if (text != words.end() && (base::IsListLabel(label) || (is_number && has_wide_gap())))
+  // Years and postal codes are longer. Wide blanks stand around all numbers of Chinese text.
+  constexpr size_t kLongestNumber = 3;
+  const auto is_plain_number = [&] {
+    return !label.empty() && label.size() <= kLongestNumber &&
+           std::ranges::all_of(label, base::IsAsciiDigit) &&
+           !base::IsCjk(section_.CodePointAt(static_cast<int>(text - words.begin())));
+  };
+  const bool is_number = base::IsSectionNumber(label) || (kind == Label::OrNumber && is_plain_number());
+  if (base::IsListLabel(label) || (is_number && has_wide_gap()))
     return static_cast<int>(text - words.begin());
   return 0;
 }
