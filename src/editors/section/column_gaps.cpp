@@ -143,12 +143,35 @@ bool AreJustified(std::span<Words* const> lines) {
 // Whether no other blank of the line is nearly as wide.
 bool StandsOut(const WideGap& gap, const Words& line) {
   constexpr float kMuchWider = 2;
-  const auto width_of = [&](size_t i) { return line[i + 1].x - line[i].x; };
-  const size_t index = static_cast<size_t>(gap.blank - line.data());
-  for (size_t i = 0; i + 1 < line.size(); ++i) {
-    if (i != index && IsBlank(line[i]) && kMuchWider * width_of(i) > width_of(index)) return false;
+  float width = 0, widest_other = 0;
+  for (auto blank = std::ranges::find_if(line, IsBlank); blank != line.end();) {
+    const auto next = std::find_if_not(blank, line.end(), IsBlank);
+    if (next == line.end()) break;
+    float& found = &*std::prev(next) == gap.blank ? width : widest_other;
+    found = std::max(found, next->x - blank->x);
+    blank = std::find_if(next, line.end(), IsBlank);
   }
-  return true;
+  return kMuchWider * widest_other <= width;
+}
+
+bool HasLettersBehind(const WideGap& gap, const Words& line) {
+  return std::any_of(line.begin() + (gap.blank - line.data()), line.end(), [](const CJXQPVT_Word& word) {
+    return base::MajorClassOf(word.code_point) == base::MajorClass::Letter;
+  });
+}
+
+// An amount close behind a long text, which ends below those of other rows.
+bool IsInColumnOfAmounts(const WideGap& gap, const Words& line, std::span<const WideGap> others,
+                         std::span<const CJXQ_FloatRect> texts_around) {
+  constexpr int kFewestBelow = 2;
+  constexpr float kSameInk = 1;
+  const auto ends_below = [&](float end) { return std::abs(end - gap.behind.end) < kSameInk; };
+  const auto count =
+      std::ranges::count_if(
+          others, [&](const WideGap& other) { return other.blank && ends_below(other.behind.end); }) +
+      std::ranges::count_if(texts_around, ends_below, &CJXQ_FloatRect::right);
+  return count >= kFewestBelow && HoldsAmount(gap, line) && !HasLettersBehind(gap, line) &&
+         StandsOut(gap, line);
 }
 
 // A price close behind its goods.
@@ -157,11 +180,8 @@ bool IsBeforePrice(const WideGap& gap, const Words& line) {
   const auto is_currency = [](const CJXQPVT_Word& word) {
     return GetCharClass(word.code_point) == base::CharClass::CurrencySymbol;
   };
-  const auto is_letter = [](const CJXQPVT_Word& word) {
-    return base::MajorClassOf(word.code_point) == base::MajorClass::Letter;
-  };
   return HoldsAmount(gap, line) && std::any_of(behind, line.end(), is_currency) &&
-         std::none_of(behind, line.end(), is_letter) && StandsOut(gap, line);
+         !HasLettersBehind(gap, line) && StandsOut(gap, line);
 }
 
 // The points behind a question of an exam: no other text ends further right. In a justified paragraph, the
@@ -232,6 +252,7 @@ std::vector<std::vector<WideGap>> FindWideGaps(
       };
       if (narrow.blank &&
           (std::ranges::count_if(wide, is_below) >= kFewestBelow || IsBeforePrice(narrow, *lines[i]) ||
+           IsInColumnOfAmounts(narrow, *lines[i], wide, texts_around) ||
            IsBeforeMargin(narrow, lines, *lines[i], texts_around)))
         gaps[i] = {narrow};
     }

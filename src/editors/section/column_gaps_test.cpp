@@ -70,6 +70,9 @@ TEST(ColumnGaps, WideBlanksPartTextsUnlessTheyFillALine) {
     std::vector<size_t> gaps;
   } cases[] = {
       {"prices", {u"green tea        3.00", u"hot coffee       4.00", u"tap water"}, {1, 1, 0}},
+      {"a price close behind a long text",
+       {u"green tea        3.00", u"hot coffee       4.00", u"much green tea  12.00"},
+       {1, 1, 1}},
       {"a justified column",
        {u"logical  and  sound", u"programs      which", u"someone wrote there", u"for us"},
        {0, 0, 0, 0}},
