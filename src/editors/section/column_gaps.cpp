@@ -82,8 +82,19 @@ bool HoldsAmount(const WideGap& gap, const Words& line) {
   });
 }
 
+// Whether a text with more behind it is a label with its value, as in "No. 5: 3 kg".
+bool HoldsLabel(const WideGap& gap, const Words& line) {
+  const auto begin = line.begin() + (gap.blank - line.data());
+  const auto end = std::find_if(
+      begin, line.end(), [&](const CJXQPVT_Word& word) { return !IsBlank(word) && word.x > gap.behind.end; });
+  const auto is_label_end = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    return a.character == u':' && IsBlank(b);
+  };
+  return end != line.end() && std::adjacent_find(begin, end, is_label_end) != end;
+}
+
 // Whether the texts behind the gaps begin at one place, rather than end there. A line by itself is told by
-// those around it; if they say nothing, several blanks lead to where a text begins.
+// those around it; if they say nothing, several blanks lead to where a text begins, and so do labels.
 bool IsBeforeColumn(const WideGap& gap, const Words& line, std::span<const WideGap> all,
                     std::span<const CJXQ_FloatRect> texts_around) {
   constexpr float kSameInk = 1;
@@ -104,7 +115,7 @@ bool IsBeforeColumn(const WideGap& gap, const Words& line, std::span<const WideG
       end += ends && !begins;
     }
   }
-  return begin != end ? begin > end : has_several_blanks || !HoldsAmount(gap, line);
+  return begin != end ? begin > end : has_several_blanks || !HoldsAmount(gap, line) || HoldsLabel(gap, line);
 }
 
 float EndOf(const Words& line) {

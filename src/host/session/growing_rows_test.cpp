@@ -540,6 +540,7 @@ TEST_P(GrowingText, TheOthersOfItsRowStayInTheirColumns) {
       {"numbers", "[(Hay) -4000 (12) -2000 (3Q4) -2000 (56) -2000 (78)] TJ", u'Q', u"9", u"H15678", -5.56f},
       {"numbers below an axis", "[(0) -1500 (12) -1500 (37) -1500 (45)] TJ", u'7', u"8", u"01245", -5.56f},
       {"with a label that grows", "[(Hay) -4000 (12) -2000 (34) -2000 (56)] TJ", u'y', u" bales", u"H123456"},
+      {"labels with their values", "[(Hay: 1) -4000 (Quinoa: 2) -4000 (Corn: 3)] TJ", u'Q', u"9", u"H1C3"},
       {"parted by blanks", "(Name                    Date              9 Quarters) Tj", u'm', u"mmm",
        u"ND9Q"},
       {"parted by blanks that are named tabs", "[(Hay\\002 ) -9000 (\\002\\002\\002$5)] TJ", u'y', u"mmm",
