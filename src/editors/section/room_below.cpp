@@ -11,6 +11,7 @@ namespace editors {
 namespace {
 
 constexpr float kThickestBar = 8;  // of a frame that is drawn with pictures
+constexpr float kLeastSide = 12;   // of any frame: shorter pieces may be those of a dotted line
 constexpr float kTightLines = 6;   // how far the boxes of two lines may overlap
 constexpr float kSharedWidth = 1;  // neighbouring columns may touch
 constexpr float kLeastGapAboveFoot = 6;
@@ -419,10 +420,9 @@ bool IsDrawing(const CJXQPDF_PathObject& path, const pdf::PathEdges& edges) {
   return edges.size() * kMostPoints < path.path.GetPoints().size();
 }
 
-// Those that are shorter, or have several pieces, may be dashed.
+// Those that have several pieces may be dashed.
 bool IsUprightRule(const CJXQ_FloatRect& rect, const pdf::PathEdges& edges) {
-  constexpr float kLeastHeight = 12;
-  return rect.Width() < kThickestRule && rect.Height() > kLeastHeight && !edges.empty() &&
+  return rect.Width() < kThickestRule && rect.Height() > kLeastSide && !edges.empty() &&
          std::ranges::all_of(edges, [&](const CJXQ_FloatRect& edge) {
            return edge.Height() > rect.Height() - kThickestRule;
          });
@@ -466,7 +466,7 @@ void FindPictureFrames(std::span<const Neighbour> neighbours, Surroundings& arou
     const CJXQ_FloatRect& rect = around.rects[i];
     if (!neighbours[i].image || std::min(rect.Width(), rect.Height()) > kThickestBar) continue;
     if (rect.Height() > kLeastRatio * rect.Width()) {
-      around.picture_sides.push_back(i);
+      if (rect.Height() > kLeastSide) around.picture_sides.push_back(i);
     } else {
       level.push_back(i);
     }

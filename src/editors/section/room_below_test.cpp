@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "pdf/page/images/image_object.h"
 #include "pdf/page/path_object.h"
 
 namespace {
@@ -332,6 +333,19 @@ TEST(RoomBelow, AFrameOfFourLinesGrowsWithItsSides) {
   std::ranges::reverse(pushes);
   page.room.Repeat(page.neighbours, pushes, /*back=*/true);
   EXPECT_EQ(ends(), at_first);
+}
+
+// Some producers draw frames with narrow pictures, and dotted lines with one for each dot.
+TEST(RoomBelow, SidesThatArePicturesGrowUnlessTheyAreDots) {
+  CJXQPDF_ImageObject image;
+  for (const float height : {40.0f, 2.4f}) {
+    SCOPED_TRACE(height);
+    PageAround page;
+    page.AddPicture({40, 40.5f, 660, 660 + height});
+    page.AddPicture({40, 260, 659.5f, 660});
+    for (editors::Neighbour& neighbour : page.neighbours) neighbour.image = &image;
+    EXPECT_THAT(page.FindRoom({50, 250, 672, 700}, 14).sides, testing::SizeIs(height > 12 ? 1 : 0));
+  }
 }
 
 // Only what lies below its growing row moves.
