@@ -494,6 +494,20 @@ void FindPictureFrames(std::span<const Neighbour> neighbours, Surroundings& arou
   }
 }
 
+// Whether the last text stands further from the one above it than that from the next. Else it ends a form, a
+// list or a table, which may go on further down.
+bool StandsApart(std::vector<CJXQ_FloatRect> texts) {
+  constexpr float kWider = 1;
+  std::ranges::sort(texts, {}, &CJXQ_FloatRect::bottom);
+  std::vector<float> gaps;
+  float top = texts.front().top;
+  for (const CJXQ_FloatRect& text : texts) {
+    if (text.bottom > top) gaps.push_back(text.bottom - top);
+    top = std::max(top, text.top);
+  }
+  return gaps.size() < 2 || gaps[0] > gaps[1] + kWider;
+}
+
 // Moves the lower end of an upright picture, whose box is that in the axes of a text.
 void StretchPicture(CJXQPDF_ImageObject& image, const CJXQ_Matrix& to_text, const CJXQ_FloatRect& box,
                     float by) {
@@ -723,6 +737,7 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
   const float cut = text.bottom - cut_ - row_ / 2;
   const auto restore = [&](float& y) { y += y < cut ? row_ : 0; };
   CJXQ_FloatRect last_text = text;
+  std::vector<CJXQ_FloatRect> texts = {text};
   bool is_bare = true;  // nothing but white is drawn so far
   for (const Neighbour& neighbour : neighbours) {
     if (neighbour.follows) break;
@@ -753,7 +768,9 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
     around.edges.push_back(std::move(edges));
     if (!neighbour.is_text) continue;
     ++around.text_count;
-    if (rect.bottom > paper.bottom && rect.bottom < last_text.bottom) last_text = rect;
+    if (rect.bottom <= paper.bottom) continue;
+    texts.push_back(rect);
+    if (rect.bottom < last_text.bottom) last_text = rect;
   }
   JoinStripsBehind(neighbours, around);
   FindPictureFrames(neighbours, around);
@@ -770,8 +787,9 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
   }
   constexpr float kUsualMargin = 36, kTallestFoot = 72;
   constexpr float kFootOfPage = 0.1f, kHighFoot = 0.2f;  // of its height
-  const bool is_foot =
-      last_text.bottom < text.bottom && last_text.top < paper.bottom + kHighFoot * paper.Height();
+  const bool is_foot = last_text.bottom < text.bottom &&
+                       last_text.top < paper.bottom + kHighFoot * paper.Height() &&
+                       StandsApart(std::move(texts));
   around.floors = {.usual = std::min(last_text.bottom, paper.bottom + kUsualMargin),
                    .lowest = std::min(last_text.bottom, paper.bottom + kLeastMargin),
                    .foot = paper.bottom + std::min(kTallestFoot, kFootOfPage * paper.Height()),

@@ -335,6 +335,18 @@ TEST(RoomBelow, AFrameOfFourLinesGrowsWithItsSides) {
   EXPECT_EQ(ends(), at_first);
 }
 
+// The number of a page stays, and gaps above it shrink instead.
+TEST(RoomBelow, TheLastLineOfAFormIsNoFoot) {
+  for (const float last_gap : {20.0f, 25.0f}) {  // the gap above it is 20
+    SCOPED_TRACE(last_gap);
+    PageAround page;
+    page.AddText({50, 550, 200, 662});
+    page.AddText({50, 250, 168, 180});
+    page.AddText({50, 250, 156 - last_gap, 168 - last_gap});
+    EXPECT_EQ(page.FindRoom({50, 550, 672, 700}, 14).distances.back(), last_gap > 20 ? 0 : 14);
+  }
+}
+
 // Some producers draw frames with narrow pictures, and dotted lines with one for each dot.
 TEST(RoomBelow, SidesThatArePicturesGrowUnlessTheyAreDots) {
   CJXQPDF_ImageObject image;
