@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
 #include <utility>
 
 #include "editors/section/drawn_table.h"
@@ -36,7 +37,10 @@ std::vector<LineOfText> LinesOf(CJXQPDF_VariableText& text, WordMarks& marks) {
     if (words.empty()) return;
     LineOfText& ended = lines.back();
     ended.runs_to_left = RunsToTheLeft(words);
-    ended.begin = {ended.runs_to_left ? line->x + line->width : line->x, line->y};
+    // Lines further in than others are as wide as these, if they run to the left.
+    const auto end_of = [](const CJXQPVT_Word& word) { return word.x + word.width; };
+    ended.begin = {ended.runs_to_left ? std::ranges::max(words | std::views::transform(end_of)) : line->x,
+                   line->y};
     if (!ended.runs_to_left) ended.number_end = EndOfFirstNumber(words);
     words.clear();
   };

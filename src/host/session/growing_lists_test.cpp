@@ -3,10 +3,12 @@
 #include <gmock/gmock.h>
 
 #include "editors/manager/format_state.h"
+#include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "pdf/form/controls/keys.h"
 #include "testing/files.h"
 #include "testing/growing_text.h"
+#include "testing/pdf_builder.h"
 #include "testing/test_document.h"
 
 namespace {
@@ -80,6 +82,24 @@ TEST_P(GrowingText, NewItemsGetADrawnBulletAndDeletedOnesLoseTheirs) {
   Open("50 501 5 5 re f 50 487 6 4 re f 50 473 4" + text);
   add_item();
   EXPECT_EQ(HeightsOfShapes().size(), 3) << "each line has a sign of its own";
+}
+
+TEST_P(GrowingText, DrawnBulletsOfInnerItemsStayBesideHebrewText) {
+  test::PdfBuilder pdf;
+  const std::string letters = pdf.AddStream(
+      "", "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <61> <7A> <05D0> endbfrange");
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + letters + ">>");
+  pdf.AddPage(
+      "300 501 5 5 re f 276 487 5 5 re f "
+      "BT /F 10 Tf 240 500 Td (abcd efgh) Tj -18 -14 Td (ijkl mno) Tj ET",
+      "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  document.emplace(pdf.Build());
+  host.emplace(**document);
+  GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+  host->Click(0, {260, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\n\u05E9");
+  EXPECT_NEAR(HeightsOfShapes().back() - HeightOf(u'\u05D8'), 1, 0.1);
 }
 
 // White numbers on balls, as slides have them, above the number of the page.
