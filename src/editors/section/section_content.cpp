@@ -169,8 +169,10 @@ LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box,
     last.props.extra_advance =
         last.props.char_code == pdf::kNoCharCode ? last.width * growth : last_width * (growth - 1);
   }
-  // Blanks at the end of a line hang over.
-  const auto is_text = [](const CJXQPVT_Word& word) { return word.character != u' '; };
+  // Blanks at the end of a line hang over, also those that a font names tabs.
+  const auto is_text = [](const CJXQPVT_Word& word) {
+    return word.character != u' ' && word.character != u'\t';
+  };
   const auto first = std::ranges::find_if(words, editors::HasOwnGlyph);
   const auto text_begin = std::ranges::find_if(words, is_text);
   if (text_begin == words.end()) return {first->x, first->x};

@@ -545,6 +545,7 @@ TEST_P(GrowingText, TheOthersOfItsRowStayInTheirColumns) {
        u"ND9Q"},
       {"parted by blanks that are named tabs", "[(Hay\\002 ) -9000 (\\002\\002\\002$5)] TJ", u'y', u"mmm",
        u"H$5"},
+      {"before blanks that are named tabs", "[(Hay) -9000 ($5\\002\\002)] TJ", u'$', u"6", u"H5", -5.56f},
       {"with a price close behind", "[(Hay) -2000 ($5)] TJ", u'y', u"m", u"H$5"},
       {"below each other, where something else ends with one",
        "0 12 Td [(Calves) -944 (Cows and cubs) -1164 (Kid)] TJ 0 -12 Td [(Hay) -2222 (Wheat) -5110 (Oats)] "
