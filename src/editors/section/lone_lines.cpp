@@ -107,6 +107,19 @@ bool IsRunningText(std::span<const TextBoxLine> lines) {
          });
 }
 
+// Text in a narrow column, where long words leave some lines short: none has room for the first word of the
+// next one, and most go on with a small letter, as names and dates don't.
+bool FillsNarrowColumn(std::span<const TextBoxLine> lines) {
+  constexpr size_t kLeastLines = 5;
+  constexpr long kFewEntries = 3;  // one of so many lines
+  if (lines.size() < kLeastLines) return false;
+  float width = 0;
+  for (const TextBoxLine& line : lines) width = std::max(width, line.rect.Width());
+  for (size_t i = 0; i + 1 < lines.size(); ++i)
+    if (lines[i].rect.Width() + pdf::FindFirstWord(lines[i + 1]).WidthWithBlank() < width) return false;
+  return kFewEntries * std::ranges::count_if(lines.subspan(1), pdf::StartsLikeEntry) < std::ssize(lines);
+}
+
 // Addresses and the like, whose lines may be as long: each holds a number.
 bool AreContacts(std::span<const TextBoxLine> lines) {
   const auto has_digit = [](const pdf::LineWord& word) {
@@ -249,7 +262,7 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
     for (end = begin + 1; end < lines.size() && !EndsParagraph(block, end - 1, least_distance);) ++end;
     const std::span<const TextBoxLine> group = std::span(lines).subspan(begin, end - begin);
     if (are_left ? !std::ranges::all_of(group.subspan(1), pdf::StartsLikeEntry)
-                 : IsRunningText(group) && !AreContacts(group))
+                 : (IsRunningText(group) || FillsNarrowColumn(group)) && !AreContacts(group))
       continue;
     for (size_t i = begin; i + 1 < end; ++i) {
       const CJXQ_FloatRect& line = lines[i].rect;

@@ -289,6 +289,16 @@ TEST_P(GrowingText, LinesOfAnAddressStayApart) {
   }
 }
 
+TEST_P(GrowingText, FlowsOnInANarrowCentredColumn) {
+  Open(
+      "BT /F 10 Tf 148.6 500 Td (Zebus graze in the hills) Tj 0 -12 Td (and drink from the river) Tj "
+      "16.4 -12 Td (until the fox can) Tj -11.7 -12 Td (disappear behind the) Tj "
+      "-2.5 -12 Td (mountains of the land.) Tj ET");
+  host->Click(0, {149.8f, 491});
+  host->Type(u"Quickly ");
+  EXPECT_NEAR(HeightOf(u'v'), HeightOf(u'x'), 0.1);
+}
+
 // A ground that fades is drawn as strips; they are no rules.
 TEST_P(GrowingText, TitlesRunOnOverTheStripsOfTheirGround) {
   std::string strips = ".9 g ";
