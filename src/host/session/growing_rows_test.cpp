@@ -609,6 +609,13 @@ TEST_P(GrowingText, ATextWithoutRoomInItsRowWrapsInItsColumn) {
   }
 }
 
+TEST_P(GrowingText, TheLastNumberOfARowStaysInItsLine) {
+  Open("BT /F 10 Tf 50 500 Td [(0) -1500 (12) -1500 (37)] TJ ET");
+  host->Click(0, {PlaceOf(u'3').x + 5.3f, 503});
+  host->Type(u" or 8");
+  EXPECT_NEAR(HeightOf(u'7'), 500, 0.1);
+}
+
 TEST_P(GrowingText, ManyWordsMakeNoTallNarrowColumn) {
   Open("BT /F 10 Tf 50 500 Td [(Hay) -2000 (Corn) -6000 (Wheat) -2000 (Zebus)] TJ 0 -14 Td (Next) Tj ET");
   host->Click(0, {PlaceOf(u'C').x + 8, 503});

@@ -75,6 +75,9 @@ std::vector<CTypeset::RowText> CTypeset::FindRowColumns() const {
   // The price behind a text goes on with its last words.
   if (texts.size() < 2 || (texts.size() == 2 && FindAmount() < section_.WordCount())) return {};
   std::vector<RowText> columns = texts;
+  float least_width = texts[0].left;
+  for (const RowText& text : texts)
+    least_width += text.width + (text.begin > 0 ? LeastGap(text.begin - 1) : 0);
   bool wraps = false;
   for (size_t i = 0; i < texts.size(); ++i) {
     const RowText& text = texts[i];
@@ -85,6 +88,8 @@ std::vector<CTypeset::RowText> CTypeset::FindRowColumns() const {
                                       : texts[i + 1].left - LeastGap(text.end - 1);
     RowText& column = columns[i];
     if (text.is_typed && (text.left < least - kRounded || text.right > most + kRounded)) {
+      // Before a text that ends the row, the others move back while there is room.
+      if (is_last && text.keeps_end && least_width <= LineRoom()) return {};
       const float room = most - least;
       const bool is_narrow = room < kNarrow * section_.words[text.begin].props->font_size;
       if (text.widest_word > room || (is_narrow && text.width > kMostFullLines * room)) return {};
