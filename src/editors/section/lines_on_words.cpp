@@ -78,8 +78,11 @@ std::optional<LinesOnWords::Line> LinesOnWords::Match(const PlacedObject& placed
   // Rules of tables, or below headings, are longer than the words above them.
   constexpr float kSameEnd = 0.35f;  // in font sizes; a blank may be underlined, too
   const CJXQ_FloatRect covered = BoxOf({first, end});
-  if (std::abs(covered.left - upright.left) > kSameEnd * first->size ||
-      std::abs(covered.right - upright.right) > kSameEnd * first->size)
+  // An ornament below a title stands lower than most underlines, and ends anywhere.
+  constexpr float kBelowLetters = 0.35f, kSameEndThere = 0.1f;
+  const bool is_low = covered.bottom - upright.Center().y > kBelowLetters * first->size;
+  const float same_end = (is_low ? kSameEndThere : kSameEnd) * first->size;
+  if (std::abs(covered.left - upright.left) > same_end || std::abs(covered.right - upright.right) > same_end)
     return {};
 
   const CJXQPDF_PathObject& path = *placed.object->AsPath();

@@ -259,11 +259,11 @@ TEST_P(GrowingText, WordsTypedBehindARaisedSignStandOnTheLine) {
 }
 
 TEST_P(GrowingText, WordsTypedBehindAnUnderlinedTitleAreUnderlined) {
-  for (const char* const place : {"497.5", "495.9"}) {  // the second is below all letters
+  // The second is below all letters, the third an ornament there.
+  for (const std::string place : {"66.7 497.5 92.2", "66.7 495.9 92.2", "69.7 495.9 86.2"}) {
     SCOPED_TRACE(place);
     host.reset();
-    Open(".6 g 66.7 " + std::string(place) +
-         " 92.2 .5 re f 0 g BT /F 10 Tf 50 500 Td (2.1 Over the hills and far) Tj ET");
+    Open(".6 g " + place + " .5 re f 0 g BT /F 10 Tf 50 500 Td (2.1 Over the hills and far) Tj ET");
     host->Click(0, {100, 503});
     host->Press(pdf::key::kEnd);
     host->Type(u" away");
@@ -273,7 +273,7 @@ TEST_P(GrowingText, WordsTypedBehindAnUnderlinedTitleAreUnderlined) {
     const auto line =
         std::ranges::find_if(page.page.GetObjects(), [](const auto& object) { return object->IsPath(); });
     ASSERT_NE(line, page.page.GetObjects().end());
-    EXPECT_GT((*line)->GetPaintedBox().right, PlaceOf(u'y').x);
+    EXPECT_EQ((*line)->GetPaintedBox().right > PlaceOf(u'y').x, !place.starts_with("69.7"));
   }
 }
 
