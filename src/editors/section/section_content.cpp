@@ -111,19 +111,6 @@ bool ComesFromEditor(const TextBoxBlock& block) {
   return !text || !text->GetFont() || text->GetFont()->HasFamilyMarker();
 }
 
-// What the words stand for leaves the page, the highlights below them first.
-struct ReplacedObjects {
-  std::vector<CJXQPDF_PageObject*> highlights, others;
-
-  void AddLine(const std::vector<CJXQPDF_PageObject*>& texts, const std::vector<MergePathRect>& decorations) {
-    others.insert(others.end(), texts.begin(), texts.end());
-    for (const MergePathRect& decoration : decorations) {
-      if (!decoration.path) continue;
-      (decoration.kind == pdf::Decoration::Highlight ? highlights : others).push_back(decoration.path);
-    }
-  }
-};
-
 // ---- Where the lines stand ----
 
 LineExtent ExtentOf(const std::vector<SetLine>& lines) {
@@ -205,194 +192,329 @@ base::LetterCounts Converter::LettersOn(const CJXQPDF_Page& page) {
   return page_letters_;
 }
 
-bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource source,
-                             SectionContent& content, std::u16string_view note_text) {
-  CJXQPDF_Page* const page = section.GetPDFPage();
-  if (!page) return false;
-  const bool is_note = source == TextSource::FreeText;
-  if (is_note || (!pdf::RunsInEditor() && !ComesFromEditor(block))) editors::SortLines(block);
-  last_word_ = {};
-  glyphs_ = {};
+// Reads one block. The steps build on each other: their order matters.
+class Converter::BlockReader {
+ public:
+  BlockReader(Converter& converter, TextBoxBlock& block, Section& section, TextSource source,
+              SectionContent& content)
+      : converter_(converter),
+        block_(block),
+        section_(section),
+        page_(*section.GetPDFPage()),
+        to_upright_(MakeRectCenterRotationMatrix(page_.GetBBox(), section.GetAngle(), /*reverse=*/true)),
+        source_(source),
+        is_note_(source == TextSource::FreeText),
+        is_in_rows_(!is_note_ && !section.IsVertical()),
+        content_(content) {}
 
-  std::vector<Line> assembled;
-  std::vector<std::u16string> shown;
-  ReplacedObjects replaced;
-  for (const TextBoxLine& line : block.lines) {
-    assembled.push_back(AssembleLineWords(section, line, source, /*always_spaces=*/false));
-    replaced.AddLine(assembled.back().objects, line.decorations);
-    shown.push_back(editors::TextOf(assembled.back().words));
+  // `note_text` is what a note says. Returns false if the block has no text.
+  bool Read(std::u16string_view note_text) {
+    AssembleLines(note_text);
+    FindLayout();
+    FindWrittenBlanks();
+    SetLines();
+    if (lines_.empty()) return false;
+    if (IsEachLineAParagraph()) MarkNumbersOfRows();
+    FindPlate();
+    KeepAlignment();
+    FillContent();
+    GiveToSection();
+    return true;
   }
-  std::vector<editors::LineJoint> joints =
-      is_note ? editors::FindJoints(shown, note_text) : std::vector<editors::LineJoint>();
-  joints.resize(block.lines.size());
-  std::erase(shown, std::u16string());
-  CJXQPDF_Text_Layout::Paragraph direction = CJXQPDF_Text_Layout::DirectionOf(shown, /*turns_brackets=*/true);
-  if (direction == CJXQPDF_Text_Layout::Paragraph::ByFirstLetter && !is_note &&
-      ReadsFromRight(shown, block, [&] { return LettersOn(*page); }))
-    direction = CJXQPDF_Text_Layout::Paragraph::RightToLeft;
 
-  if (!is_note && !section.IsVertical() && direction != CJXQPDF_Text_Layout::Paragraph::RightToLeft) {
-    for (Line& line : assembled) editors::RemoveBlanksBeforeLabel(line.words);
+ private:
+  // What the words stand for leaves the page, the highlights below them first.
+  struct ReplacedObjects {
+    std::vector<CJXQPDF_PageObject*> highlights, others;
+
+    void AddLine(const std::vector<CJXQPDF_PageObject*>& texts,
+                 const std::vector<MergePathRect>& decorations) {
+      others.insert(others.end(), texts.begin(), texts.end());
+      for (const MergePathRect& decoration : decorations) {
+        if (!decoration.path) continue;
+        (decoration.kind == pdf::Decoration::Highlight ? highlights : others).push_back(decoration.path);
+      }
+    }
+  };
+
+  // ---- What do the lines say? ----
+
+  void AssembleLines(std::u16string_view note_text) {
+    std::vector<std::u16string> shown;
+    for (const TextBoxLine& line : block_.lines) {
+      assembled_.push_back(converter_.AssembleLineWords(section_, line, source_, /*always_spaces=*/false));
+      replaced_.AddLine(assembled_.back().objects, line.decorations);
+      shown.push_back(editors::TextOf(assembled_.back().words));
+    }
+    if (is_note_) joints_ = editors::FindJoints(shown, note_text);
+    joints_.resize(block_.lines.size());
+    std::erase(shown, std::u16string());
+    parts_latin_ = !is_note_ && editors::PartsLatinWords(shown);
+    direction_ = FindDirection(shown);
+    runs_left_ = direction_ == CJXQPDF_Text_Layout::Paragraph::RightToLeft;
+    if (is_in_rows_ && !runs_left_) {
+      for (Line& line : assembled_) editors::RemoveBlanksBeforeLabel(line.words);
+    }
   }
 
-  const CJXQ_Matrix to_upright =
-      MakeRectCenterRotationMatrix(page->GetBBox(), section.GetAngle(), /*reverse=*/true);
+  CJXQPDF_Text_Layout::Paragraph FindDirection(const std::vector<std::u16string>& shown) {
+    const CJXQPDF_Text_Layout::Paragraph direction =
+        CJXQPDF_Text_Layout::DirectionOf(shown, /*turns_brackets=*/true);
+    const bool may_turn = direction == CJXQPDF_Text_Layout::Paragraph::ByFirstLetter && !is_note_;
+    if (may_turn && ReadsFromRight(shown, block_, [&] { return converter_.LettersOn(page_); }))
+      return CJXQPDF_Text_Layout::Paragraph::RightToLeft;
+    return direction;
+  }
 
   // ---- Which lines go on in the next one? ----
-  const bool is_left = std::ranges::all_of(
-      block.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
-  const bool has_entries = !is_note && is_left && !section.IsVertical() && pdf::AreEntries(block.lines) &&
-                           !editors::WrapInCell(block, *page, to_upright);
-  if (!is_note && !section.IsVertical()) editors::AlignByPage(block, *page, to_upright);
-  const float least_distance = pdf::LeastLineDistance(block);
-  std::vector<pdf::RoomForPicture> pictures;
-  std::vector<std::vector<editors::WideGap>> gaps(assembled.size());
-  std::vector<bool> are_lone(assembled.size());
-  if (!is_note && !section.IsVertical()) {
-    pictures = editors::FindRoomForPictures(block, *page, to_upright);
+
+  // What the lines are on their page: entries, rows, lines beside pictures or by themselves.
+  void FindLayout() {
+    const bool is_left = std::ranges::all_of(
+        block_.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
+    has_entries_ = is_in_rows_ && is_left && pdf::AreEntries(block_.lines) &&
+                   !editors::WrapInCell(block_, page_, to_upright_);
+    if (is_in_rows_) editors::AlignByPage(block_, page_, to_upright_);
+    least_distance_ = pdf::LeastLineDistance(block_);
+    gaps_.resize(assembled_.size());
+    are_lone_.resize(assembled_.size());
+    if (!is_in_rows_) return;
+    pictures_ = editors::FindRoomForPictures(block_, page_, to_upright_);
+    FindGaps();
+    are_lone_ = editors::FindLoneLines(block_, page_, to_upright_);
+    if (!pictures_.empty()) without_pictures_ = editors::WithoutPictures(block_, pictures_);
+  }
+
+  void FindGaps() {
     std::vector<Words*> words;
     std::vector<bool> have_leaders;  // found first, since the gap before a leader is none of a row
-    for (Line& line : assembled) {
+    for (Line& line : assembled_) {
       words.push_back(&line.words);
       have_leaders.push_back(editors::MarkLeader(line.words));
     }
-    gaps = editors::FindWideGaps(words, [&] { return FindTextsAround(block, *page, to_upright); });
+    gaps_ = editors::FindWideGaps(words, [&] { return FindTextsAround(block_, page_, to_upright_); });
     // The entries of a table of contents end at their page numbers, and may begin at several places: as if
     // they were set to the right.
     int entries = 0;
-    for (size_t i = 0; i < assembled.size(); ++i) entries += have_leaders[i] || !gaps[i].empty();
-    if (direction != CJXQPDF_Text_Layout::Paragraph::RightToLeft && 2 * entries > std::ssize(assembled))
-      block.SetAlignment(pdf::BlockAlignment::Left);
-    are_lone = editors::FindLoneLines(block, *page, to_upright);
+    for (size_t i = 0; i < assembled_.size(); ++i) entries += have_leaders[i] || !gaps_[i].empty();
+    if (!runs_left_ && 2 * entries > std::ssize(assembled_)) block_.SetAlignment(pdf::BlockAlignment::Left);
   }
-  const TextBoxBlock whole = pictures.empty() ? TextBoxBlock() : editors::WithoutPictures(block, pictures);
-  const TextBoxBlock& full = pictures.empty() ? block : whole;
+
   // Korean lines may end anywhere. Where some end with a written blank, the others end within a word.
-  std::vector<bool> have_blanks(assembled.size());
-  for (size_t i = 0; i < assembled.size() && !is_note; ++i) {
-    have_blanks[i] =
-        EndsWithBlank(assembled[i].words) ||
-        (EndsWithHangul(assembled[i].words) && HasLoneBlankBehind(block.lines[i], *page, to_upright));
+  void FindWrittenBlanks() {
+    have_blanks_.resize(assembled_.size());
+    if (is_note_) return;
+    for (size_t i = 0; i < assembled_.size(); ++i) {
+      const Words& words = assembled_[i].words;
+      have_blanks_[i] = EndsWithBlank(words) ||
+                        (EndsWithHangul(words) && HasLoneBlankBehind(block_.lines[i], page_, to_upright_));
+    }
   }
-  const bool parts_words = std::ranges::any_of(have_blanks, std::identity());
-  const bool parts_latin = !is_note && editors::PartsLatinWords(shown);
-  int ends_between_words = 0, ends_within_words = 0;
-  std::vector<SetLine> lines;
-  content = {};
-  if (!is_note) content.direction = direction;
-  bool ended = true, has_leader = false, are_rows = true;  // with a text before a column
-  bool ends_with_column = false;
-  for (size_t i = 0; i < block.lines.size(); ++i) {
-    Words& words = assembled[i].words;
-    if (words.empty()) continue;
-    const bool leads = !gaps[i].empty() || (!is_note && editors::MarkLeader(words));
-    if (leads && gaps[i].empty()) {
-      if (CJXQPVT_Word* const gap = editors::FindGapBeforeLeader(words)) gaps[i].push_back({gap});
+
+  // Joins the lines to paragraphs, and fixes the places of their words.
+  void SetLines() {
+    content_ = {};
+    if (!is_note_) content_.direction = direction_;
+    const bool parts_korean_words = std::ranges::any_of(have_blanks_, std::identity());
+    bool ended = true;
+    for (size_t i = 0; i < block_.lines.size(); ++i) {
+      Words& words = assembled_[i].words;
+      if (words.empty()) continue;
+      const bool leads = FindTextToTheRight(i);
+      const bool ends = leads || EndsParagraph(i);
+      const int empty_before = std::exchange(ended, ends) ? BeginParagraph(i) : 0;
+      // A line with gaps always ends its paragraph: `gaps_` points to its words, which thus stay in place.
+      if (!ends && i + 1 < block_.lines.size()) JoinToNext(i, parts_korean_words);
+      const editors::LineBox box = editors::MeasureLine(section_, words);
+      const LineExtent extent =
+          editors::FixPlaces(section_.GetEdit().GetVariableText(), box, direction_, words);
+      KeepGaps(gaps_[i], extent);
+      editors::MirrorRtlRuns(words, direction_);
+      if (is_note_) editors::ReadAs(joints_[i].line, words);
+      const float middle = block_.lines[0].rect.top - block_.lines[i].rect.Center().y;
+      lines_.push_back({std::move(words), box, extent, content_.paragraphs.size() - 1, empty_before, middle});
     }
-    const bool is_before_column = !gaps[i].empty() && gaps[i].back().is_before_column;
-    has_leader |= leads && !is_before_column;
-    are_rows &= is_before_column;
-    ends_with_column |= is_before_column && i + 1 == block.lines.size();
-    const bool ends = is_note ? joints[i].breaks > 0
-                              : leads || has_entries || are_lone[i] ||
-                                    editors::EndsParagraph(full, i, least_distance) ||
-                                    IsOpeningPunctuation(words.back().character);
-    int empty_before = 0;
-    if (std::exchange(ended, ends)) {
-      if (is_note && !lines.empty()) empty_before = std::max(joints[i - 1].breaks - 1, 0);
-      content.paragraphs.resize(content.paragraphs.size() + static_cast<size_t>(empty_before));
-      content.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(block.lines[i].alignment)});
+  }
+
+  // Returns whether dots or a gap lead to text at the right: an amount, the number of a page, another column.
+  bool FindTextToTheRight(size_t i) {
+    Words& words = assembled_[i].words;
+    std::vector<editors::WideGap>& gaps = gaps_[i];
+    const bool leads = !gaps.empty() || (!is_note_ && editors::MarkLeader(words));
+    if (leads && gaps.empty()) {
+      if (CJXQPVT_Word* const gap = editors::FindGapBeforeLeader(words)) gaps.push_back({gap});
     }
-    if (!ended && i + 1 < block.lines.size()) {
-      if (EndsWithHangul(std::span(words).first(words.size() - EndsWithBlank(words))))
-        ++(have_blanks[i] ? ends_between_words : ends_within_words);
-      if (!is_note) editors::RemoveBlankBehindHyphen(words, assembled[i + 1].words);
-      const Words& next = assembled[i + 1].words;
-      const bool parts_scripts =
-          !next.empty() && editors::IsIdeographBeforeLatin(words.back().character, next[0].character);
-      if (is_note ? joints[i].has_blank : !parts_words || have_blanks[i] || !EndsWithHangul(words))
-        JoinToNextLine(words, direction, parts_latin && parts_scripts);
-      if (!is_note) hyphens_.Mark(*page, words, assembled[i + 1].words);
-    }
-    const editors::LineBox box = editors::MeasureLine(section, words);
-    const LineExtent extent = editors::FixPlaces(section.GetEdit().GetVariableText(), box, direction, words);
-    for (const editors::WideGap& gap : gaps[i]) {
-      const float end = &gap == &gaps[i].back() ? extent.end : gap.behind.end;
-      gap.blank->props.page_line_width = (gap.is_before_column ? gap.behind.start : end) - extent.start;
+    const bool is_before_column = !gaps.empty() && gaps.back().is_before_column;
+    leads_to_end_ |= leads && !is_before_column;
+    are_rows_ &= is_before_column;
+    ends_with_column_ |= is_before_column && i + 1 == block_.lines.size();
+    return leads;
+  }
+
+  bool EndsParagraph(size_t i) const {
+    if (is_note_) return joints_[i].breaks > 0;
+    const TextBoxBlock& whole = pictures_.empty() ? block_ : without_pictures_;
+    return has_entries_ || are_lone_[i] || editors::EndsParagraph(whole, i, least_distance_) ||
+           IsOpeningPunctuation(assembled_[i].words.back().character);
+  }
+
+  // Returns how many empty paragraphs come before it, which only notes have.
+  int BeginParagraph(size_t i) {
+    const int empty_before = is_note_ && !lines_.empty() ? std::max(joints_[i - 1].breaks - 1, 0) : 0;
+    content_.paragraphs.resize(content_.paragraphs.size() + static_cast<size_t>(empty_before));
+    content_.paragraphs.push_back({.alignment = static_cast<pdf::TextAlignment>(block_.lines[i].alignment)});
+    return empty_before;
+  }
+
+  // Puts a blank between the words that meet at the end of the line, where their script has one.
+  void JoinToNext(size_t i, bool parts_korean_words) {
+    Words &words = assembled_[i].words, &next = assembled_[i + 1].words;
+    if (EndsWithHangul(std::span(words).first(words.size() - EndsWithBlank(words))))
+      ++(have_blanks_[i] ? ends_between_words_ : ends_within_words_);
+    if (!is_note_) editors::RemoveBlankBehindHyphen(words, next);
+    const bool parts_scripts =
+        !next.empty() && editors::IsIdeographBeforeLatin(words.back().character, next[0].character);
+    const bool ends_within_word = parts_korean_words && !have_blanks_[i] && EndsWithHangul(words);
+    if (is_note_ ? joints_[i].has_blank : !ends_within_word)
+      converter_.JoinToNextLine(words, direction_, parts_latin_ && parts_scripts);
+    if (!is_note_) converter_.hyphens_.Mark(page_, words, next);
+  }
+
+  // What stands behind a gap stays where it is while the text before it changes.
+  static void KeepGaps(std::span<const editors::WideGap> gaps, const LineExtent& line) {
+    for (const editors::WideGap& gap : gaps) {
+      const float end = &gap == &gaps.back() ? line.end : gap.behind.end;
+      gap.blank->props.page_line_width = (gap.is_before_column ? gap.behind.start : end) - line.start;
       if (gap.is_before_column) gap.blank->props.style_flags |= pdf::word_style::kBeforeColumn;
     }
-    editors::MirrorRtlRuns(words, direction);
-    if (is_note) editors::ReadAs(joints[i].line, words);
-    const float middle = block.lines[0].rect.top - block.lines[i].rect.Center().y;
-    lines.push_back({std::move(words), box, extent, content.paragraphs.size() - 1, empty_before, middle});
   }
-  if (lines.empty()) return false;
-  if (lines.size() == content.paragraphs.size()) {
+
+  void MarkNumbersOfRows() {
     std::vector<Words*> rows;
-    for (SetLine& line : lines) rows.push_back(&line.words);
+    for (SetLine& line : lines_) rows.push_back(&line.words);
     editors::MarkTextBehindNumbers(rows);
   }
 
   // ---- Where do they stand? ----
-  LineExtent plate = ExtentOf(lines);
-  FitBesidePictures(plate, lines, pictures);
-  if (is_note && section.HasBoxOfItsOwn() && section.GetAnnot())
-    editors::AlignInBox(section, lines, content.paragraphs, plate);
-  const bool starts_left = std::ranges::all_of(content.paragraphs, editors::StartsLeft);
-  const bool stand_alone =
-      lines.size() == content.paragraphs.size() && (lines.size() == 1 || !section.IsVertical());
-  const bool has_free_lines = !is_note && starts_left && !has_leader && (stand_alone || are_rows);
-  if (has_free_lines) plate.end = std::max(plate.end, EndOfFreeLines(section));
-  plate.end += editors::kRoundedPlaces;
-  const bool was_justified = content.paragraphs[0].alignment == pdf::TextAlignment::JustifySpaces;
-  const bool runs_left = direction == CJXQPDF_Text_Layout::Paragraph::RightToLeft;
-  if (!stand_alone) {
-    AlignFullLines(lines, plate, runs_left ? pdf::TextAlignment::Right : pdf::TextAlignment::Left,
-                   content.paragraphs);
+
+  bool IsEachLineAParagraph() const { return lines_.size() == content_.paragraphs.size(); }
+
+  // The room that all lines share.
+  void FindPlate() {
+    plate_ = ExtentOf(lines_);
+    FitBesidePictures(plate_, lines_, pictures_);
+    if (is_note_ && section_.HasBoxOfItsOwn() && section_.GetAnnot())
+      editors::AlignInBox(section_, lines_, content_.paragraphs, plate_);
+    starts_left_ = std::ranges::all_of(content_.paragraphs, editors::StartsLeft);
+    stand_alone_ = IsEachLineAParagraph() && (lines_.size() == 1 || !section_.IsVertical());
+    has_free_lines_ = !is_note_ && starts_left_ && !leads_to_end_ && (stand_alone_ || are_rows_);
+    if (has_free_lines_) plate_.end = std::max(plate_.end, EndOfFreeLines(section_));
+    plate_.end += editors::kRoundedPlaces;
   }
-  // Nobody stretches the last line of a justified text. Where it has a gap, as before the boxes of a form,
-  // what is behind that stays in place, which justified lines can't do.
-  const bool may_be_justified = !has_leader && (was_justified || !ends_with_column);
-  if (!is_note && !has_free_lines && may_be_justified && !section.IsVertical()) {
-    if (std::ranges::all_of(content.paragraphs, runs_left ? StartsRight : editors::StartsLeft)) {
-      editors::KeepJustified(OnPage(lines, runs_left), runs_left ? -plate.start : plate.end, was_justified,
-                             runs_left, content.paragraphs);
+
+  void KeepAlignment() {
+    std::vector<CJXQPVT_SecProps>& paragraphs = content_.paragraphs;
+    const bool was_justified = paragraphs[0].alignment == pdf::TextAlignment::JustifySpaces;
+    if (!stand_alone_) {
+      AlignFullLines(lines_, plate_, runs_left_ ? pdf::TextAlignment::Right : pdf::TextAlignment::Left,
+                     paragraphs);
     }
+    // Nobody stretches the last line of a justified text. Where it has a gap, as before the boxes of a form,
+    // what is behind that stays in place, which justified lines can't do.
+    const bool may_be_justified = !leads_to_end_ && (was_justified || !ends_with_column_);
+    if (is_in_rows_ && !has_free_lines_ && may_be_justified &&
+        std::ranges::all_of(paragraphs, runs_left_ ? StartsRight : editors::StartsLeft)) {
+      editors::KeepJustified(OnPage(lines_, runs_left_), runs_left_ ? -plate_.start : plate_.end,
+                             was_justified, runs_left_, paragraphs);
+    }
+    // A single line may end between words by chance. Justified ones would need wide blanks to do so always.
+    const bool is_justified = paragraphs[0].on_page.blank_width > 0;
+    const int fewest = is_justified ? 4 : 2;
+    for (CJXQPVT_SecProps& paragraph : paragraphs)
+      paragraph.keeps_korean_words = !is_note_ && ends_within_words_ == 0 && ends_between_words_ >= fewest;
   }
-  // A single line may end between words by chance. Justified ones would need wide blanks to do so always.
-  const bool is_justified = content.paragraphs[0].on_page.blank_width > 0;
-  const int fewest = is_justified ? 4 : 2;
-  for (CJXQPVT_SecProps& paragraph : content.paragraphs)
-    paragraph.keeps_korean_words = !is_note && ends_within_words == 0 && ends_between_words >= fewest;
 
-  constexpr int kListsAreMarked = 1;
-  editors::AppendLines(section, lines, plate, content);
-  if (block.flags == kListsAreMarked && !is_note) FindListKinds(lines, content.paragraphs);
-  if (!is_note) editors::SetInnerSpacing(lines, *page, to_upright, content);
-  if (!is_note && !section.IsVertical() && block.lines.size() == 1 && lines[0].box.Height() > 0) {
-    const editors::LineBox& box = lines[0].box;
-    const std::optional<float> distance =
-        editors::FindEvenDistance(block.lines[0], box.top - box.ascent, *page, to_upright);
-    if (distance) content.paragraphs[0].spacing_below = *distance / box.Height() - 1;
-  }
-  if (has_entries && content.paragraphs.size() > 1)
-    content.paragraphs[0].line_spacing = content.paragraphs[1].line_spacing;
+  // ---- What the section gets ----
 
-  section.SetPlateRect({plate.start, plate.end, lines.back().box.Bottom(), lines[0].box.top},
-                       /*refresh=*/false);
-  for (pdf::RoomForPicture& picture : pictures) {
-    picture.top += lines[0].box.top - block.lines[0].rect.top;
-    picture.bottom += lines[0].box.top - block.lines[0].rect.top;
+  void FillContent() {
+    editors::AppendLines(section_, lines_, plate_, content_);
+    constexpr int kListsAreMarked = 1;
+    if (block_.flags == kListsAreMarked && !is_note_) FindListKinds(lines_, content_.paragraphs);
+    if (!is_note_) editors::SetInnerSpacing(lines_, page_, to_upright_, content_);
+    const editors::LineBox& first = lines_[0].box;
+    if (is_in_rows_ && block_.lines.size() == 1 && first.Height() > 0) {
+      const std::optional<float> distance =
+          editors::FindEvenDistance(block_.lines[0], first.top - first.ascent, page_, to_upright_);
+      if (distance) content_.paragraphs[0].spacing_below = *distance / first.Height() - 1;
+    }
+    if (has_entries_ && content_.paragraphs.size() > 1)
+      content_.paragraphs[0].line_spacing = content_.paragraphs[1].line_spacing;
   }
-  section.GetEdit().GetVariableText().SetRoomForPictures(std::move(pictures));
-  if (!is_note && starts_left)
-    section.SetRunsOn(has_free_lines ? Section::RunsOn::Lines : Section::RunsOn::Words);
-  if (!is_note && !starts_left) {
+
+  void GiveToSection() {
+    const float top = lines_[0].box.top;
+    section_.SetPlateRect({plate_.start, plate_.end, lines_.back().box.Bottom(), top}, /*refresh=*/false);
+    for (pdf::RoomForPicture& picture : pictures_) {
+      picture.top += top - block_.lines[0].rect.top;
+      picture.bottom += top - block_.lines[0].rect.top;
+    }
+    section_.GetEdit().GetVariableText().SetRoomForPictures(std::move(pictures_));
+    if (!is_note_) section_.SetRunsOn(HowTextRunsOn());
+    section_.AddReplacedObjects(replaced_.highlights);
+    section_.AddReplacedObjects(replaced_.others);
+  }
+
+  Section::RunsOn HowTextRunsOn() const {
+    if (starts_left_) return has_free_lines_ ? Section::RunsOn::Lines : Section::RunsOn::Words;
     const bool is_one_to_the_right =
-        lines.size() == 1 && content.paragraphs[0].alignment == pdf::TextAlignment::Right;
-    section.SetRunsOn(is_one_to_the_right ? Section::RunsOn::LinesToTheLeft : Section::RunsOn::LinesInCell);
+        lines_.size() == 1 && content_.paragraphs[0].alignment == pdf::TextAlignment::Right;
+    return is_one_to_the_right ? Section::RunsOn::LinesToTheLeft : Section::RunsOn::LinesInCell;
   }
-  section.AddReplacedObjects(replaced.highlights);
-  section.AddReplacedObjects(replaced.others);
-  return true;
+
+  Converter& converter_;
+  TextBoxBlock& block_;
+  Section& section_;
+  CJXQPDF_Page& page_;
+  const CJXQ_Matrix to_upright_;  // from the page to the axes of the block
+  const TextSource source_;
+  const bool is_note_;
+  const bool is_in_rows_;  // text of the page that does not run down
+  SectionContent& content_;
+
+  // By the lines of the block.
+  std::vector<Line> assembled_;
+  std::vector<editors::LineJoint> joints_;  // of notes
+  std::vector<std::vector<editors::WideGap>> gaps_;
+  std::vector<bool> are_lone_;     // those that stand for themselves
+  std::vector<bool> have_blanks_;  // at their end, written on the page
+
+  ReplacedObjects replaced_;
+  CJXQPDF_Text_Layout::Paragraph direction_{};
+  bool runs_left_ = false;
+  bool parts_latin_ = false;  // by blanks, from ideographs
+  bool has_entries_ = false;  // as a list of short lines
+  float least_distance_ = 0;  // from line to line
+  std::vector<pdf::RoomForPicture> pictures_;
+  TextBoxBlock without_pictures_;  // as the lines would stand then; empty if there are none
+
+  std::vector<SetLine> lines_;                          // those that have words
+  int ends_between_words_ = 0, ends_within_words_ = 0;  // of Korean lines
+  bool leads_to_end_ = false;                           // a line has dots or a gap before its last text
+  bool are_rows_ = true;                                // all lines have a text before a column
+  bool ends_with_column_ = false;                       // the last line has one
+
+  LineExtent plate_;
+  bool starts_left_ = false;
+  bool stand_alone_ = false;     // the lines, each as a paragraph
+  bool has_free_lines_ = false;  // which may get longer, up to the edge of the page
+};
+
+bool Converter::BuildContent(TextBoxBlock& block, Section& section, TextSource source,
+                             SectionContent& content, std::u16string_view note_text) {
+  if (!section.GetPDFPage()) return false;
+  const bool is_note = source == TextSource::FreeText;
+  if (is_note || (!pdf::RunsInEditor() && !ComesFromEditor(block))) editors::SortLines(block);
+  last_word_ = {};
+  glyphs_ = {};
+  return BlockReader(*this, block, section, source, content).Read(note_text);
 }

@@ -89,6 +89,7 @@ class CJXQPDF_SectionTextConverter {
 
  private:
   struct Line;
+  class BlockReader;
 
   Line AssembleLineWords(const Section& section, const TextBoxLine& line, editors::TextSource source,
                          bool always_spaces);
