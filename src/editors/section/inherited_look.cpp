@@ -39,32 +39,28 @@ static bool IsInStrips(const Reprinted::value_type& text) {
   });
 }
 
-Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> replaced,
-                        const Reprinted& reprinted) {
-  Inherited inherited;
-  const auto source =
-      std::ranges::find_if(replaced, &CJXQPDF_PageObject::IsText, &std::unique_ptr<CJXQPDF_PageObject>::get);
-  if (source == replaced.end()) return inherited;
+// What is seen may need the inks of the old text, or the two colours of its outlined letters.
+static void InheritColors(std::span<const std::unique_ptr<CJXQPDF_PageObject>> replaced,
+                          Inherited& inherited) {
   for (const auto& object : replaced) {
-    if (!object->IsText()) continue;
-    inherited.origins.push_back(object->AsText()->GetPosition());
-    if (object->color_state.IsNull()) continue;
+    if (!object->IsText() || object->color_state.IsNull()) continue;
     const std::optional<pdf::Rgb8> fill = object->color_state->fill_color.GetRGB(),
                                    stroke = object->color_state->stroke_color.GetRGB();
     if (fill) inherited.filled.emplace(fill->AsRgbWord(), object->color_state);
-    if (object->AsText()->text_state->render_mode == pdf::TextRenderMode::Fill) continue;
-    if (fill && stroke && fill != stroke) inherited.outlined.push_back(object->color_state);
+    const bool is_filled = object->AsText()->text_state->render_mode == pdf::TextRenderMode::Fill;
+    if (!is_filled && fill && stroke && fill != stroke) inherited.outlined.push_back(object->color_state);
   }
   // Words see a pattern as black.
   for (const auto& object : replaced) {
     if (object->IsText() && !object->color_state.IsNull() && object->color_state->fill_color.IsPattern())
       inherited.filled.emplace(0, object->color_state);
   }
-  inherited.marks = MarksWithoutText(**source);
-  // A clip that has cut off nothing would only hide what is typed beyond it, and one around the first line
-  // all others.
-  const CJXQPDF_ClipPath& clip = (*source)->clip_path;
-  if (clip.IsNull() || std::ranges::any_of(reprinted, IsInStrips)) return inherited;
+}
+
+// A clip that has cut off nothing would only hide what is typed beyond it, and one around the first line all
+// others.
+static void InheritClip(std::span<const std::unique_ptr<CJXQPDF_PageObject>> replaced,
+                        const CJXQPDF_ClipPath& clip, Inherited& inherited) {
   CJXQ_FloatRect around = clip.GetClipBox();
   around.Inflate(kAroundText, kAroundText);
   bool cuts = !clip->text_groups.empty(), holds_all = true, holds_none = true;
@@ -78,6 +74,21 @@ Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> rep
   // Text that the page hides stays hidden.
   if (cuts && (holds_all || holds_none)) inherited.clip_path = clip;
   inherited.is_hidden = holds_none;
+}
+
+Inherited InheritedFrom(std::span<const std::unique_ptr<CJXQPDF_PageObject>> replaced,
+                        const Reprinted& reprinted) {
+  Inherited inherited;
+  const auto source =
+      std::ranges::find_if(replaced, &CJXQPDF_PageObject::IsText, &std::unique_ptr<CJXQPDF_PageObject>::get);
+  if (source == replaced.end()) return inherited;
+  for (const auto& object : replaced)
+    if (object->IsText()) inherited.origins.push_back(object->AsText()->GetPosition());
+  InheritColors(replaced, inherited);
+  const CJXQPDF_PageObject& first = **source;
+  inherited.marks = MarksWithoutText(first);
+  if (!first.clip_path.IsNull() && std::ranges::none_of(reprinted, IsInStrips))
+    InheritClip(replaced, first.clip_path, inherited);
   return inherited;
 }
 

@@ -54,29 +54,14 @@ CJXQ_PointF OriginOnPage(const CJXQPDF_PageSectionEdit& section, const CJXQPDF_F
   return MakeRectCenterRotationMatrix(section.GetPDFPage()->GetBBox(), section.GetAngle()).Transform(origin);
 }
 
-}  // namespace
-
-std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const CJXQPDF_PageSectionEdit& section,
-                                                            CPWL_FontMap& fonts, WidthFractions& fractions,
-                                                            const Inherited& inherited,
-                                                            std::span<const CJXQPVT_Word> run) {
+void SetTextState(const CJXQPVT_WordProps& props, const pdf::FontPtr& font, CJXQPDF_TextObject& text) {
   constexpr int kFillAndStroke = 2;
-  const CJXQPVT_Word& first = run[0];
-  const CJXQPVT_WordProps& props = first.props;
-  pdf::FontPtr font = fonts.GetFontByIndex(props.font_index);
-  if (!font) font = fonts.GetFontByIndex(fonts.DefaultFontIndex());
-  if (!font) return nullptr;
-  auto text = std::make_unique<CJXQPDF_TextObject>();
-  text->text_state.SetFont(font);
-  CJXQPDF_TextStateData& state = text->text_state.GetModify();
-  const CJXQ_Matrix& style = props.style_matrix;
-  const float added_scale = AddedScale(props);
-  const bool runs_down = font->IsVerticalCIDFont();
-  // Of text space along the line, on the page.
-  const float x_unit = runs_down ? LengthOf(style.d, style.b) : LengthOf(style.a, style.b) * added_scale;
-  state.font_size = props.EffectiveSize() / LengthOf(style.d, style.b);
+  text.text_state.SetFont(font);
+  CJXQPDF_TextStateData& state = text.text_state.GetModify();
+  state.font_size = props.EffectiveSize() / LengthOf(props.style_matrix.d, props.style_matrix.b);
   state.char_spacing = props.char_space;
   state.matrix = pdf::LinearMap::Of(props.text_matrix);
+  const float added_scale = AddedScale(props);
   state.matrix.a *= added_scale;
   state.matrix.b *= added_scale;
   int mode = props.render_mode;
@@ -86,22 +71,37 @@ std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const CJXQPDF_PageSe
     mode = 0;
   }
   state.render_mode = static_cast<pdf::TextRenderMode>(mode);
-  text->stroke_style.GetModify().line_width = props.stroke_width;
-  SetColor(*text, props.fill_color);
-  if (const auto old = inherited.filled.find(props.fill_color & 0xFFFFFF); old != inherited.filled.end()) {
-    text->color_state.GetModify().fill_color = old->second->fill_color;  // a printer may need its inks
-    text->color_state.GetModify().stroke_color = old->second->fill_color;
+  text.stroke_style.GetModify().line_width = props.stroke_width;
+}
+
+void SetTextColors(const CJXQPVT_WordProps& props, const Inherited& inherited, CJXQPDF_TextObject& text) {
+  const uint32_t rgb = props.fill_color & 0xFFFFFF;
+  SetColor(text, props.fill_color);
+  if (const auto old = inherited.filled.find(rgb); old != inherited.filled.end()) {
+    text.color_state.GetModify().fill_color = old->second->fill_color;  // a printer may need its inks
+    text.color_state.GetModify().stroke_color = old->second->fill_color;
   }
   const auto outlined = std::ranges::find_if(inherited.outlined, [&](const CJXQPDF_ColorState& colors) {
-    return colors->fill_color.GetRGB()->AsRgbWord() == (props.fill_color & 0xFFFFFF);
+    return colors->fill_color.GetRGB()->AsRgbWord() == rgb;
   });
-  if (props.render_mode != 0 && outlined != inherited.outlined.end()) text->color_state = *outlined;
+  if (props.render_mode != 0 && outlined != inherited.outlined.end()) text.color_state = *outlined;
+}
 
-  // Words stand where the engine has set them; a kerning makes up for what their advances leave.
+// Words stand where the engine has set them; a kerning makes up for what their advances leave.
+void SetItems(const CJXQPDF_PageSectionEdit& section, std::span<const CJXQPVT_Word> run,
+              const Inherited& inherited, WidthFractions& fractions, CJXQPDF_TextObject& text) {
+  constexpr float kLeastKerning = 0.05f;
+  const CJXQPDF_Font& font = *text.GetFont();
+  const CJXQPDF_TextStateData& state = *text.text_state;
+  const bool runs_down = font.IsVerticalCIDFont();
+  const CJXQ_Matrix& style = run[0].props.style_matrix;
+  // Of text space along the line, on the page.
+  const float x_unit =
+      runs_down ? LengthOf(style.d, style.b) : LengthOf(style.a, style.b) * AddedScale(run[0].props);
+
   std::vector<pdf::TextItem> items;
   for (const CJXQPVT_Word& word : run) items.push_back({word.props.char_code});
-  const float correction = AverageWidthCorrection(*font, state.font_size, items);
-  constexpr float kLeastKerning = 0.05f;
+  const float correction = AverageWidthCorrection(font, state.font_size, items);
   std::vector<uint32_t> codes;
   std::vector<float> kernings;  // kernings[i - 1] belongs to codes[i]
   std::vector<pdf::TextItemAdjustment> adjustments;
@@ -117,10 +117,10 @@ std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const CJXQPDF_PageSe
     if (i + 1 == run.size()) break;
     const float distance = (run[i + 1].x - word.x) / x_unit * (runs_down ? -1.0f : 1.0f);
     const float advance =
-        CharWidth(*font, state.font_size, word.props.char_code, correction) + state.char_spacing;
+        CharWidth(font, state.font_size, word.props.char_code, correction) + state.char_spacing;
     float kerning = (advance - distance) * 1000 / state.font_size;
-    drift += fractions.Of(*font, word.props.char_code);
-    if (std::abs(drift) > kLeastKerning && inherited.HasTextAt(OriginOnPage(section, *font, run[i + 1])))
+    drift += fractions.Of(font, word.props.char_code);
+    if (std::abs(drift) > kLeastKerning && inherited.HasTextAt(OriginOnPage(section, font, run[i + 1])))
       kerning += std::exchange(drift, 0);
     if (std::abs(kerning) < kLeastKerning) continue;
     codes.push_back(pdf::kKerningCode);
@@ -128,9 +128,25 @@ std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const CJXQPDF_PageSe
     kernings.push_back(0);
     adjustments.push_back({});
   }
-  text->SetPosition(OriginOnPage(section, *font, first));
-  text->SetCharCodes(codes, kernings);
-  if (is_adjusted) text->SetItemAdjustments(std::move(adjustments));
+  text.SetCharCodes(codes, kernings);
+  if (is_adjusted) text.SetItemAdjustments(std::move(adjustments));
+}
+
+}  // namespace
+
+std::unique_ptr<CJXQPDF_TextObject> CreateTextObjectFromRun(const CJXQPDF_PageSectionEdit& section,
+                                                            CPWL_FontMap& fonts, WidthFractions& fractions,
+                                                            const Inherited& inherited,
+                                                            std::span<const CJXQPVT_Word> run) {
+  const CJXQPVT_WordProps& props = run[0].props;
+  pdf::FontPtr font = fonts.GetFontByIndex(props.font_index);
+  if (!font) font = fonts.GetFontByIndex(fonts.DefaultFontIndex());
+  if (!font) return nullptr;
+  auto text = std::make_unique<CJXQPDF_TextObject>();
+  SetTextState(props, font, *text);
+  SetTextColors(props, inherited, *text);
+  text->SetPosition(OriginOnPage(section, *font, run[0]));
+  SetItems(section, run, inherited, fractions, *text);
   text->CalcPositions();
   return text;
 }
