@@ -67,6 +67,27 @@ bool IsBlankCalledMark(const CJXQPDF_Font& font, uint32_t code, std::u16string_v
   return font.GetCharAdvance(code) > 0 && glyph.index > 0 && !glyph.face->GlyphHasInk(glyph.index);
 }
 
+struct GlyphText {
+  std::u16string letters;
+  bool is_other = false;  // than the font says
+};
+
+// `told` is what the application has found out about the glyph; empty where the font is right.
+GlyphText TextOfGlyph(const CJXQPDF_Font& font, uint32_t code, std::u16string told) {
+  GlyphText text{UnicodeForCode(font, code)};
+  const size_t letter = text.letters.find_first_not_of(u' ');
+  // Some programs call each blank a usual one and one at which no line ends. The dots of a leader may be
+  // called " .".
+  if (text.letters == u" \u00A0") {
+    text = {u" ", true};
+  } else if (letter != 0 && letter != text.letters.npos) {
+    text = {text.letters.substr(letter), true};
+  }
+  if (!told.empty() && told[0] != text.letters[0]) text = {std::move(told), true};
+  if (IsBlankCalledMark(font, code, text.letters)) text = {u" ", true};
+  return text;
+}
+
 uint32_t FillArgbOf(const CJXQPDF_PageObject& object, int alpha) {
   const pdf::Rgb8 rgb = object.color_state->fill_color.GetRGB().value_or(pdf::Rgb8{});
   return static_cast<uint32_t>(alpha) << 24 | rgb.AsRgbWord();
@@ -252,6 +273,20 @@ pdf::ScriptKind Converter::ScriptKindAgainst(const Section& section, const CJXQP
   }
 }
 
+// Raised and lowered text is smaller than the regular text before it.
+pdf::ScriptKind Converter::FindScript(const Section& section, const CJXQPVT_Word& previous,
+                                      const TextObjAttr& attr, const CJXQPDF_Font& font, float font_size) {
+  constexpr float kSmallest = 0.49f, kLargest = 0.77f;  // of the regular size
+  if (previous.font_size == 0) return pdf::ScriptKind::Normal;
+  if (previous.props.script_kind == pdf::ScriptKind::Normal && !pdf::IsBreakWord(previous))
+    last_word_ = previous;
+  const bool has_size = !font.AsType3Font() || font.AsType3Font()->IsEmSizeKnown();
+  if (!has_size || last_word_.font_size == 0) return pdf::ScriptKind::Normal;
+  const float ratio = font_size / last_word_.font_size;
+  const bool is_small = ratio > kSmallest && ratio < kLargest;
+  return is_small ? ScriptKindAgainst(section, last_word_, attr.box) : pdf::ScriptKind::Normal;
+}
+
 const pdf::FontInEms& Converter::InEms(const pdf::FontPtr& font) {
   const auto [entry, is_new] = in_ems_.try_emplace(font);
   CJXQPDF_Document* const document = fonts_.OwnerDocument();
@@ -263,7 +298,6 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
                                               const TextObjAttr& attr,
                                               const std::vector<MergePathRect>& decorations,
                                               TextSource source) {
-  constexpr float kSmallestScript = 0.49f, kLargestScript = 0.77f;  // of the regular size
   if (!attr.object || !attr.object->GetFont()) return {};
   const CJXQPDF_TextObject& text = *attr.object;
   const pdf::FontInEms& in_ems = InEms(text.text_state->font);
@@ -274,18 +308,7 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
                                     ? std::abs(matrix.a) * model.font_size / std::abs(matrix.d)
                                     : model.font_size;
 
-  pdf::ScriptKind script = pdf::ScriptKind::Normal;
-  float ratio = 1;
-  const bool has_size = !font.AsType3Font() || font.AsType3Font()->IsEmSizeKnown();
-  if (previous.font_size != 0) {
-    if (previous.props.script_kind == pdf::ScriptKind::Normal && !pdf::IsBreakWord(previous))
-      last_word_ = previous;
-    if (last_word_.font_size != 0) {
-      ratio = model.font_size / last_word_.font_size;
-      if (has_size && ratio > kSmallestScript && ratio < kLargestScript)
-        script = ScriptKindAgainst(section, last_word_, attr.box);
-    }
-  }
+  const pdf::ScriptKind script = FindScript(section, previous, attr, font, model.font_size);
 
   // Text that runs down hangs from the middle of its column.
   const bool runs_down = font.IsVerticalCIDFont();
@@ -300,26 +323,10 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
   for (int i = 0; i < text.CountItems(); ++i) {
     const pdf::TextItem& item = text.GetItems()[i];
     if (item.IsKerning() || (!runs_down && i >= std::ssize(attr.char_origins))) continue;
-    std::u16string letters = UnicodeForCode(font, item.code);
+    const auto [letters, is_other_text] =
+        TextOfGlyph(font, item.code, survey ? survey->GetText(*text.GetFont(), item.code) : std::u16string());
     CJXQPVT_Word word = model;
-    // Some programs call each blank a usual one and one at which no line ends. The dots of a leader may be
-    // called " .".
-    if (letters == u" \u00A0") {
-      letters = u" ";
-      word.props.style_flags |= word_style::kOtherText;
-    } else if (const size_t letter = letters.find_first_not_of(u' '); letter != 0 && letter != letters.npos) {
-      letters.erase(0, letter);
-      word.props.style_flags |= word_style::kOtherText;
-    }
-    std::u16string told = survey ? survey->GetText(*text.GetFont(), item.code) : std::u16string();
-    if (!told.empty() && told[0] != letters[0]) {
-      letters = std::move(told);
-      word.props.style_flags |= word_style::kOtherText;
-    }
-    if (IsBlankCalledMark(font, item.code, letters)) {
-      letters = u" ";
-      word.props.style_flags |= word_style::kOtherText;
-    }
+    if (is_other_text) word.props.style_flags |= word_style::kOtherText;
     const CJXQ_PointF origin = runs_down ? to_row.Transform({0, item.position}) : attr.char_origins[i];
     word.x = origin.x;
     word.y = origin.y;
@@ -331,7 +338,7 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
     word.props.script_kind = script;
     if (script != pdf::ScriptKind::Normal) {
       word.font_size = word.props.font_size = previous.props.font_size;
-      word.props.script_scale = ratio;
+      word.props.script_scale = model.font_size / last_word_.font_size;
     }
     size_t index = 0;
     word.code_point = base::NextCodePoint(letters, index);

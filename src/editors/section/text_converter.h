@@ -107,6 +107,8 @@ class CJXQPDF_SectionTextConverter {
                          const CJXQPVT_Word& last);
   pdf::ScriptKind ScriptKindAgainst(const Section& section, const CJXQPVT_Word& reference,
                                     const CJXQ_FloatRect& rect) const;
+  pdf::ScriptKind FindScript(const Section& section, const CJXQPVT_Word& previous, const TextObjAttr& attr,
+                             const CJXQPDF_Font& font, float font_size);
   void OrderLineWords(Words& words);
   const pdf::FontInEms& InEms(const pdf::FontPtr& font);
 
