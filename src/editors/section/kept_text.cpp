@@ -113,6 +113,9 @@ class Keeper {
   }
 
  private:
+  CJXQPDF_ContentMarks WithoutSpoiltMarks(const CJXQPDF_TextObject& source) const;
+  static float PlaceOfItem(const CJXQPDF_TextObject& text, int index, WidthFractions& fractions);
+  static void CopyItems(const Piece& piece, int item, CJXQPDF_TextObject& text);
   static CJXQ_PointF WayOf(const CJXQPVT_Word& word, const PageGlyph& glyph) {
     return {word.x - glyph.opened.x, word.y - glyph.opened.y};
   }
@@ -202,57 +205,69 @@ std::unique_ptr<CJXQPDF_TextObject> Keeper::MakeText(const Piece& piece, WidthFr
   const std::vector<int>& registered = registered_.at(&source);
   std::unique_ptr<CJXQPDF_PageObject> clone = source.Clone();
   std::unique_ptr<CJXQPDF_TextObject> text(clone.release()->AsText());
-
-  if (!spoilt_.empty() && HasAnyOf(source, spoilt_)) {
-    text->content_marks = {};
-    for (const CJXQPDF_MarkedContentItem& mark : source.content_marks.GetItems())
-      if (!spoilt_.contains(mark.GetProperties())) text->content_marks.AddMark(mark);
-  }
+  if (!spoilt_.empty() && HasAnyOf(source, spoilt_)) text->content_marks = WithoutSpoiltMarks(source);
 
   const bool is_even = std::ranges::all_of(
       piece.glyphs, [&](const Kept& glyph) { return std::abs(glyph.way.x - way.x) < kUnmoved; });
   const bool is_whole = piece.glyphs.size() == registered.size();
   CJXQ_PointF start;  // in text space
   if (!is_even || !is_whole) {
-    const CJXQ_Matrix matrix = source.GetTextMatrix();
-    const float unit = std::hypot(matrix.a, matrix.b) * source.GetFontSize() / 1000;
-    const std::span<const pdf::TextItem> items = source.GetItems();
-    const int first =
-        is_whole || piece.glyphs[0].glyph->item == registered[0] ? 0 : piece.glyphs[0].glyph->item;
-    // The places of the engine leave out the fractions of widths, which readers count.
-    float fraction = 0;
-    for (int i = 0; i < first; ++i)
-      if (!items[i].IsKerning()) fraction += fractions.Of(*source.GetFont(), items[i].code);
-    start.x = items[first].IsKerning() ? 0 : items[first].position;
-    start.x += fraction * source.GetFontSize() / 1000;
-
-    std::vector<uint32_t> codes;
-    std::vector<float> kernings;
-    std::vector<pdf::TextItemAdjustment> adjustments;
-    const auto add = [&](uint32_t code, float kerning, pdf::TextItemAdjustment adjustment) {
-      if (!codes.empty()) kernings.push_back(kerning);
-      codes.push_back(code);
-      adjustments.push_back(adjustment);
-    };
-    int item = first;
-    CJXQ_PointF last = way;
-    for (const Kept& kept : piece.glyphs) {
-      for (; item < kept.glyph->item; ++item)
-        add(items[item].code, items[item].position, source.GetItemAdjustment(item));
-      if (const float more = kept.way.x - last.x; std::abs(more) >= kUnmoved && unit > 0) {
-        add(pdf::kKerningCode, -more / unit, {});
-        last = kept.way;
-      }
-      add(items[item].code, 0, source.GetItemAdjustment(item));
-      ++item;
-    }
-    text->SetCharCodes(codes, kernings);
-    if (source.HasItemOffsets()) text->SetItemAdjustments(std::move(adjustments));
+    const int first_glyph = piece.glyphs[0].glyph->item;
+    const int first = is_whole || first_glyph == registered[0] ? 0 : first_glyph;
+    start.x = PlaceOfItem(source, first, fractions);
+    CopyItems(piece, first, *text);
   }
   if (IsUnmoved(way) && start.x == 0) return text;
   MoveClip(*text, WayOnPage(piece));
   text->SetPosition(source.GetTextMatrix().Transform(start) + WayOnPage(piece));
   return text;
+}
+
+CJXQPDF_ContentMarks Keeper::WithoutSpoiltMarks(const CJXQPDF_TextObject& source) const {
+  CJXQPDF_ContentMarks marks;
+  for (const CJXQPDF_MarkedContentItem& mark : source.content_marks.GetItems())
+    if (!spoilt_.contains(mark.GetProperties())) marks.AddMark(mark);
+  return marks;
+}
+
+// The places of the engine leave out the fractions of widths, which readers count.
+float Keeper::PlaceOfItem(const CJXQPDF_TextObject& text, int index, WidthFractions& fractions) {
+  const std::span<const pdf::TextItem> items = text.GetItems();
+  float fraction = 0;
+  for (int i = 0; i < index; ++i)
+    if (!items[i].IsKerning()) fraction += fractions.Of(*text.GetFont(), items[i].code);
+  const float place = items[index].IsKerning() ? 0 : items[index].position;
+  return place + fraction * text.GetFontSize() / 1000;
+}
+
+// Gives the text those items of its source that the piece has, from `item` on. Where glyphs have moved apart,
+// a kerning makes up for it.
+void Keeper::CopyItems(const Piece& piece, int item, CJXQPDF_TextObject& text) {
+  const CJXQPDF_TextObject& source = *piece.glyphs[0].glyph->text;
+  const std::span<const pdf::TextItem> items = source.GetItems();
+  const CJXQ_Matrix matrix = source.GetTextMatrix();
+  const float unit = std::hypot(matrix.a, matrix.b) * source.GetFontSize() / 1000;
+  std::vector<uint32_t> codes;
+  std::vector<float> kernings;
+  std::vector<pdf::TextItemAdjustment> adjustments;
+  const auto add = [&](uint32_t code, float kerning, pdf::TextItemAdjustment adjustment) {
+    if (!codes.empty()) kernings.push_back(kerning);
+    codes.push_back(code);
+    adjustments.push_back(adjustment);
+  };
+  CJXQ_PointF last = piece.glyphs[0].way;
+  for (const Kept& kept : piece.glyphs) {
+    for (; item < kept.glyph->item; ++item)
+      add(items[item].code, items[item].position, source.GetItemAdjustment(item));
+    if (const float more = kept.way.x - last.x; std::abs(more) >= kUnmoved && unit > 0) {
+      add(pdf::kKerningCode, -more / unit, {});
+      last = kept.way;
+    }
+    add(items[item].code, 0, source.GetItemAdjustment(item));
+    ++item;
+  }
+  text.SetCharCodes(codes, kernings);
+  if (source.HasItemOffsets()) text.SetItemAdjustments(std::move(adjustments));
 }
 
 std::vector<float> FindShifts(const Keeper& keeper, std::span<const CJXQPVT_Word> words,
@@ -310,11 +325,12 @@ bool KeptTexts::AreAllTogether(std::span<const CJXQPVT_Word> words) const {
   });
 }
 
-void KeptTexts::KeepMarks(const CJXQPDF_PageSectionEdit& section, std::span<const CJXQPVT_Word> words) {
+// Returns the words that stand where they stood, with the same marks, by their glyphs.
+std::unordered_map<uint32_t, size_t> KeptTexts::FindUnchangedWords(
+    const PageGlyphs& glyphs, std::span<const CJXQPVT_Word> words) const {
   constexpr uint32_t kMarks =
       pdf::word_style::kUnderline | pdf::word_style::kStrikeOut | pdf::word_style::kHighlight;
-  const PageGlyphs& glyphs = section.GetPageGlyphs();
-  std::unordered_map<uint32_t, size_t> unchanged;  // words by their glyphs
+  std::unordered_map<uint32_t, size_t> unchanged;
   for (size_t i = 0; i < words.size(); ++i) {
     if (text_of_[i] < 0 || texts_[text_of_[i]].has_moved) continue;
     const CJXQPVT_Word &word = words[i], &opened = glyphs.Find(word)->opened;
@@ -322,6 +338,12 @@ void KeptTexts::KeepMarks(const CJXQPDF_PageSectionEdit& section, std::span<cons
                                 word.props.highlight_color == opened.props.highlight_color;
     if (has_same_marks && std::abs(word.x - opened.x) < kUnmoved) unchanged.emplace(word.props.page_glyph, i);
   }
+  return unchanged;
+}
+
+void KeptTexts::KeepMarks(const CJXQPDF_PageSectionEdit& section, std::span<const CJXQPVT_Word> words) {
+  const PageGlyphs& glyphs = section.GetPageGlyphs();
+  const std::unordered_map<uint32_t, size_t> unchanged = FindUnchangedWords(glyphs, words);
   std::unordered_map<const CJXQPDF_PageObject*, std::vector<size_t>> words_of;
   std::unordered_set<const CJXQPDF_PageObject*> replaced, changed;
   for (const auto& object : section.GetReplacedObjects())

@@ -56,6 +56,8 @@ class KeptTexts {
   }
 
  private:
+  std::unordered_map<uint32_t, size_t> FindUnchangedWords(const PageGlyphs& glyphs,
+                                                          std::span<const CJXQPVT_Word> words) const;
   void KeepMarks(const CJXQPDF_PageSectionEdit& section, std::span<const CJXQPVT_Word> words);
   bool AreAllTogether(std::span<const CJXQPVT_Word> words) const;
 
