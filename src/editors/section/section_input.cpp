@@ -54,6 +54,14 @@ void Section::TurnForVertical(char32_t character, CJXQPVT_WordProps& props) cons
   props.style_flags ^= word_style::kVertical;
 }
 
+// A single Thai character becomes part of its syllable, if a font has it. Nothing for other text.
+static std::optional<CJXQPVT_WordProps> PropsInThaiFont(CPWL_FontMap& fonts, std::u16string_view text,
+                                                        CJXQPVT_WordProps props) {
+  const bool has_font = text.size() == 1 && IsThaiBlockChar(text[0]) &&
+                        editors::ChooseFont(fonts, text[0], props) && !props.HasStyle(word_style::kOtherText);
+  return has_font ? std::optional(props) : std::nullopt;
+}
+
 bool Section::InsertText(std::u16string_view text) {
   if (text.empty() || !AcceptsText()) return false;
   EndComposition(/*clear_composing=*/true);
@@ -65,18 +73,11 @@ bool Section::InsertText(std::u16string_view text) {
   CJXQPVT_WordProps props = editors::TypingProps(word_props_);
   size_t index = 0;
   TurnForVertical(base::NextCodePoint(text, index), props);
-  bool done = false;
-  CJXQPVT_WordProps thai = props;
-  const bool has_thai_font = text.size() == 1 && IsThaiBlockChar(text[0]) &&
-                             editors::ChooseFont(*fonts_, text[0], thai) &&
-                             !thai.HasStyle(word_style::kOtherText);
-  if (has_thai_font) {  // becomes part of its syllable
-    props = thai;
-    done =
-        edit_.InsertText(text, pdf::FontCharset::kThai, nullptr, &props, CJXQ_Edit::ThaiInput::IntoClusters);
-  } else {
-    done = InsertTextAsWords(text, props);
-  }
+  const std::optional<CJXQPVT_WordProps> thai = PropsInThaiFont(*fonts_, text, props);
+  if (thai) props = *thai;
+  const bool done = thai ? edit_.InsertText(text, pdf::FontCharset::kThai, nullptr, &props,
+                                            CJXQ_Edit::ThaiInput::IntoClusters)
+                         : InsertTextAsWords(text, props);
   if (!done) return false;
   RecordFontSubstitution(text, requested, props);
   word_props_.font_index = props.font_index;
