@@ -84,7 +84,7 @@ class Keeper {
     const PageGlyph* const glyph = glyphs_.Find(word);
     if (!glyph || glyph->text || word.character != u' ' || !IsUnmoved(WayOf(word, *glyph))) return false;
     const auto is_beside = [&](size_t other) {
-      return other < words_.size() && !pdf::IsHalfBreak(words_[other]) && IsOnOneLine(word, words_[other]);
+      return other < words_.size() && !pdf::IsHalfBreak(words_[other]) && AreOnOneLine(word, words_[other]);
     };
     return !is_beside(index - 1) || !is_beside(index + 1);
   }
@@ -100,10 +100,6 @@ class Keeper {
                .Transform(on_page)
                .x -
            glyph.opened.x;
-  }
-  static bool IsOnOneLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-    return a.props.laid_out.section == b.props.laid_out.section &&
-           a.props.laid_out.line == b.props.laid_out.line;
   }
 
   std::unique_ptr<CJXQPDF_TextObject> MakeText(const Piece& piece, WidthFractions& fractions) const;
@@ -164,7 +160,7 @@ class Keeper {
     const std::vector<int>& items = registered_.at(&text);
     const auto next = std::ranges::upper_bound(items, a.glyph->item);
     return next != items.end() && *next == b.glyph->item && a.changes == b.changes &&
-           std::abs(a.way.y - b.way.y) < kUnmoved && IsOnOneLine(words_[a.word], words_[b.word]);
+           std::abs(a.way.y - b.way.y) < kUnmoved && AreOnOneLine(words_[a.word], words_[b.word]);
   }
 
   // Notes the marks whose glyphs are no longer all there, in one piece each. False if there are no new ones.
@@ -274,7 +270,7 @@ std::vector<float> FindShifts(const Keeper& keeper, std::span<const CJXQPVT_Word
                               std::span<const int> text_of) {
   constexpr float kLeast = 0.5f, kSame = 0.5f;
   const auto shift_beside = [&](size_t word, size_t step) -> std::optional<float> {
-    for (size_t i = word + step; i < words.size() && Keeper::IsOnOneLine(words[i], words[word]); i += step) {
+    for (size_t i = word + step; i < words.size() && AreOnOneLine(words[i], words[word]); i += step) {
       if (text_of[i] >= 0 && words[i].character != u' ') return keeper.GetShift(words[i]);
     }
     return {};

@@ -11,6 +11,11 @@ bool HasOwnGlyph(const CJXQPVT_Word& word) {
   return !is_second_half && !word.props.HasStyle(pdf::word_style::kNoOwnGlyph);
 }
 
+bool AreOnOneLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+  const CJXQPVT_WordPlace &p = a.props.laid_out, &q = b.props.laid_out;
+  return p.section == q.section && p.line == q.line;
+}
+
 std::vector<std::span<const CJXQPVT_Word>> RunsOf(
     std::span<const CJXQPVT_Word> words,
     base::FunctionRef<bool(const CJXQPVT_Word& previous, const CJXQPVT_Word& next)> same) {

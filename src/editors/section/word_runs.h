@@ -16,6 +16,9 @@ namespace editors {
 // letter that the glyph before draws too.
 bool HasOwnGlyph(const CJXQPVT_Word& word);
 
+// Returns whether the engine has set both on the same line.
+bool AreOnOneLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b);
+
 // `same` compares neighbours.
 std::vector<std::span<const CJXQPVT_Word>> RunsOf(
     std::span<const CJXQPVT_Word> words,

@@ -31,21 +31,22 @@ constexpr size_t kMaxWordsInRun = 2000;
 
 bool IsNear(float a, float b) { return std::abs(a - b) < 0.0005f; }
 
-bool AreOnOneLine(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-  const CJXQPVT_WordPlace &p = a.props.laid_out, &q = b.props.laid_out;
-  return p.section == q.section && p.line == q.line;
-}
-
+// Whether one text object can show both.
 bool LooksAlike(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+  constexpr uint32_t kUnseen = word_style::kYields | word_style::kEndedParagraph;
   const CJXQPVT_WordProps &p = a.props, &q = b.props;
   const CJXQ_Matrix &m = p.text_matrix, &n = q.text_matrix;
-  return AreOnOneLine(a, b) && IsNear(m.a, n.a) && IsNear(m.b, n.b) && IsNear(m.c, n.c) && IsNear(m.d, n.d) &&
-         IsNear(p.font_size, q.font_size) && IsNear(p.stroke_width, q.stroke_width) && IsNear(a.y, b.y) &&
-         p.font_index == q.font_index && p.fill_color == q.fill_color && p.horz_scale == q.horz_scale &&
-         p.render_mode == q.render_mode &&
-         ((p.style_flags ^ q.style_flags) & ~(word_style::kYields | word_style::kEndedParagraph)) == 0 &&
-         p.script_kind == q.script_kind && p.char_space == q.char_space && p.extra_space == q.extra_space &&
-         (!p.HasStyle(word_style::kHighlight) || p.highlight_color == q.highlight_color);
+  const bool are_level = editors::AreOnOneLine(a, b) && IsNear(a.y, b.y);
+  const bool has_same_matrix = IsNear(m.a, n.a) && IsNear(m.b, n.b) && IsNear(m.c, n.c) && IsNear(m.d, n.d);
+  const bool has_same_font = p.font_index == q.font_index && IsNear(p.font_size, q.font_size) &&
+                             p.horz_scale == q.horz_scale && p.script_kind == q.script_kind;
+  const bool has_same_spacing = p.char_space == q.char_space && p.extra_space == q.extra_space;
+  const bool has_same_paint = p.fill_color == q.fill_color && p.render_mode == q.render_mode &&
+                              IsNear(p.stroke_width, q.stroke_width);
+  const bool has_same_marks = ((p.style_flags ^ q.style_flags) & ~kUnseen) == 0 &&
+                              (!p.HasStyle(word_style::kHighlight) || p.highlight_color == q.highlight_color);
+  return are_level && has_same_matrix && has_same_font && has_same_spacing && has_same_paint &&
+         has_same_marks;
 }
 
 const CJXQPDF_TextObject* FirstTextOf(const TextBoxBlock& block) {
@@ -76,7 +77,7 @@ class PageTextMaker {
     const CJXQPVT_Word* last = nullptr;
     const auto is_run = [&](const CJXQPVT_Word& a, const CJXQPVT_Word& b) { return IsRun(a, b); };
     for (const Run run : editors::RunsOf(words_, is_run)) {
-      if (last && !AreOnOneLine(*last, run[0])) FinishLine(last->place, layout);
+      if (last && !editors::AreOnOneLine(*last, run[0])) FinishLine(last->place, layout);
       last = &run.back();
       for (size_t begin = 0; begin < run.size(); begin += kMaxWordsInRun)
         MakePart(run.subspan(begin, std::min(kMaxWordsInRun, run.size() - begin)));
