@@ -46,7 +46,7 @@ class CJXQPDF_SectionTextConverter {
 
   explicit CJXQPDF_SectionTextConverter(CPWL_FontMap& fonts) : fonts_(fonts) {}
 
-  // ---- From the page; page_text_to_words.cpp, section_content.cpp ----
+  // ---- From the page: from_page/ ----
 
   // Moves the text and its decorations from the page to the section, whose plate is set around them. False,
   // and nothing is changed, if the page has gone.
@@ -75,7 +75,7 @@ class CJXQPDF_SectionTextConverter {
   Words TextObjectToWords(const Section& section, const CJXQPVT_Word& previous, const TextObjAttr& attr,
                           const std::vector<MergePathRect>& decorations, editors::TextSource source);
 
-  // ---- To the page; words_to_page_text.cpp ----
+  // ---- To the page: to_page/ ----
 
   // Makes page objects in drawing order. `layout` tells where the new objects stand, as if recognition had
   // found them. False if there are no words.

@@ -10,7 +10,7 @@
 #include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 #include "editors/section/actual_text.h"
-#include "editors/section/block_lines.h"
+#include "editors/section/from_page/block_lines.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
 #include "editors/section/word_runs.h"

@@ -5,8 +5,8 @@
 #include <unordered_set>
 #include <vector>
 
-#include "editors/section/kept_text.h"
 #include "editors/section/object_loan.h"
+#include "editors/section/to_page/kept_text.h"
 
 namespace editors {
 

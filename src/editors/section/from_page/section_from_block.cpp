@@ -1,6 +1,6 @@
 // A section for a block of a page, with lines that end where those of the page do.
 
-#include "editors/section/set_lines.h"
+#include "editors/section/from_page/set_lines.h"
 #include "editors/section/text_converter.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/sdk/page_view.h"

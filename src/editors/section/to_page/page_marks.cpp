@@ -1,4 +1,4 @@
-#include "editors/section/page_marks.h"
+#include "editors/section/to_page/page_marks.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "editors/section/inherited_look.h"
+#include "editors/section/to_page/inherited_look.h"
 
 #include <unordered_set>
 

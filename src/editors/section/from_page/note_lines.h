@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "editors/section/set_lines.h"
+#include "editors/section/from_page/set_lines.h"
 
 namespace editors {
 

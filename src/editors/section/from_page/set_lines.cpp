@@ -1,4 +1,4 @@
-#include "editors/section/set_lines.h"
+#include "editors/section/from_page/set_lines.h"
 
 #include <algorithm>
 #include <cmath>

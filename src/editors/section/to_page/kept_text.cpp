@@ -1,4 +1,4 @@
-#include "editors/section/kept_text.h"
+#include "editors/section/to_page/kept_text.h"
 
 #include <algorithm>
 #include <cmath>

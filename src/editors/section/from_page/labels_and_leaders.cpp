@@ -1,4 +1,4 @@
-#include "editors/section/labels_and_leaders.h"
+#include "editors/section/from_page/labels_and_leaders.h"
 
 #include <algorithm>
 #include <array>

@@ -5,12 +5,12 @@
 #include <unordered_set>
 
 #include "base/utf8.h"
-#include "editors/section/inherited_look.h"
-#include "editors/section/kept_text.h"
-#include "editors/section/new_page_objects.h"
-#include "editors/section/page_marks.h"
 #include "editors/section/text_converter.h"
-#include "editors/section/text_places.h"
+#include "editors/section/to_page/inherited_look.h"
+#include "editors/section/to_page/kept_text.h"
+#include "editors/section/to_page/new_page_objects.h"
+#include "editors/section/to_page/page_marks.h"
+#include "editors/section/to_page/text_places.h"
 #include "editors/section/turned_box.h"
 #include "editors/section/word_runs.h"
 #include "pdf/form/controls/text_painting.h"

@@ -1,4 +1,4 @@
-#include "editors/section/new_page_objects.h"
+#include "editors/section/to_page/new_page_objects.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "editors/section/text_places.h"
+#include "editors/section/to_page/text_places.h"
 
 #include <algorithm>
 #include <unordered_map>

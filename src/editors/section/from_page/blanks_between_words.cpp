@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "editors/section/block_lines.h"
+#include "editors/section/from_page/block_lines.h"
 #include "editors/section/text_converter.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"

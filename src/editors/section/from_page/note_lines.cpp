@@ -1,4 +1,4 @@
-#include "editors/section/note_lines.h"
+#include "editors/section/from_page/note_lines.h"
 
 #include <algorithm>
 #include <cmath>

@@ -5,8 +5,8 @@
 #include <memory>
 #include <span>
 
-#include "editors/section/inherited_look.h"
 #include "editors/section/section_edit.h"
+#include "editors/section/to_page/inherited_look.h"
 #include "editors/section/width_fractions.h"
 
 namespace editors {
