@@ -404,21 +404,24 @@ TEST(TextTool, TypedWordsComeWhereTheirNeighboursWereDrawn) {
 
 TEST(TextTool, TypedBlanksThatAFontLacksAreAsWideAsTheGapsAround) {
   std::string widths;
-  for (char letter = '!'; letter <= '~'; ++letter) widths += letter == 'l' || letter == 'i' ? "250 " : "500 ";
-  const std::string font = "/FirstChar 33/LastChar 126/Widths[" + widths + "]";
+  for (char letter = '!'; letter <= '~'; ++letter)
+    widths += letter == 'l' || letter == 'i' ? "250 " : letter == '.' ? "450 " : "500 ";
   const struct {
-    std::string text, font;
+    std::string text, missing_width, name_of_dot;
     float blank;
-  } cases[] = {
-      {"[(Over)-450(the)-450(hills)-450(and)-450(away)]", font, 4.5f},
-      // These blanks are drawn, though the font lists no width for them. Only their kerning is a gap.
-      {"[(Over )-9(the )-9(hills )-9(and )-9(away)]",
-       font + "/FontDescriptor<</Type/FontDescriptor/FontName/Helvetica/Flags 32/MissingWidth 278>>", 2.5f},
-  };
+  } cases[] = {{"[(Over)-450(the)-450(hills)-450(and)-450(away)]", "0", "002E", 4.5f},
+               // These blanks are drawn, though the font lists no width for them.
+               {"[(Over )-9(the )-9(hills )-9(and )-9(away)]", "278", "002E", 2.87f},
+               // These have the name of a tab.
+               {"[(Over.the.hills.and.away)]", "0", "0009", 4.5f}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
+    const std::string font =
+        "/FirstChar 33/LastChar 126/Widths[" + widths +
+        "]/FontDescriptor<</Type/FontDescriptor/FontName/Helvetica/Flags 32/MissingWidth " + c.missing_width +
+        ">>";
     const test::TestDocument document(
-        PageOfText("BT /F 10 Tf 50 500 Td " + c.text + " TJ ET", "", 0, c.font).bytes);
+        PageOfText("BT /F 10 Tf 50 500 Td " + c.text + " TJ ET", "", 0, font, c.name_of_dot).bytes);
     {
       ScriptedHost host(*document);
       host.ChooseTextTool();
