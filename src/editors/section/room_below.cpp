@@ -734,6 +734,7 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
                          .unseen_grounds = {},
                          .picture_sides = {},
                          .floors = {}};
+  constexpr float kHeadOfPage = 0.15f;
   const float cut = text.bottom - cut_ - row_ / 2;
   const auto restore = [&](float& y) { y += y < cut ? row_ : 0; };
   CJXQ_FloatRect last_text = text;
@@ -769,7 +770,8 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
     if (!neighbour.is_text) continue;
     ++around.text_count;
     if (rect.bottom <= paper.bottom) continue;
-    texts.push_back(rect);
+    const bool is_head = rect.bottom > paper.top - kHeadOfPage * paper.Height();
+    if (!is_head) texts.push_back(rect);  // its gap may be wider than that above the foot
     if (rect.bottom < last_text.bottom) last_text = rect;
   }
   JoinStripsBehind(neighbours, around);
