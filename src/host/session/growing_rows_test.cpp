@@ -609,6 +609,14 @@ TEST_P(GrowingText, ATextWithoutRoomInItsRowWrapsInItsColumn) {
   }
 }
 
+TEST_P(GrowingText, NumbersToChooseFromMakeRoomOnTheirLine) {
+  Open("BT /F 10 Tf 50 500 Td [(Hay) -9000 (1) -2000 (2) -2000 (3)] TJ 0 -14 Td (Next) Tj ET");
+  host->Click(0, {PlaceOf(u'2').x + 1, 503});
+  host->Type(u"new Q ");
+  for (const char16_t letter : std::u16string(u"H1Q23")) EXPECT_NEAR(HeightOf(letter), 500, 0.1);
+  EXPECT_NEAR(HeightOf(u'N'), 486, 0.1);
+}
+
 TEST_P(GrowingText, TheLastNumberOfARowStaysInItsLine) {
   Open("BT /F 10 Tf 50 500 Td [(0) -1500 (12) -1500 (37)] TJ ET");
   host->Click(0, {PlaceOf(u'3').x + 5.3f, 503});

@@ -61,6 +61,8 @@ std::vector<CTypeset::RowText> CTypeset::FindRowColumns() const {
   constexpr float kRounded = 0.1f;
   // More text would make a tall narrow column, which pushes everything below it far down.
   constexpr float kMostFullLines = 3, kNarrow = 12;  // the latter in font sizes
+  // Numbers to choose from stand closer, and make room for what is typed between them.
+  constexpr float kLeastRoom = 5;  // in font sizes
   const bool was_one_line = SecProps() && SecProps()->inner_spacing && !section_.line_props.empty();
   const bool starts_left =
       Alignment() != pdf::TextAlignment::Centre && Alignment() != pdf::TextAlignment::Right;
@@ -91,8 +93,9 @@ std::vector<CTypeset::RowText> CTypeset::FindRowColumns() const {
       // Before a text that ends the row, the others move back while there is room.
       if (is_last && text.keeps_end && least_width <= LineRoom()) return {};
       const float room = most - least;
-      const bool is_narrow = room < kNarrow * section_.words[text.begin].props->font_size;
-      if (text.widest_word > room || (is_narrow && text.width > kMostFullLines * room)) return {};
+      const float size = section_.words[text.begin].props->font_size;
+      const bool is_too_full = room < kNarrow * size && text.width > kMostFullLines * room;
+      if (room < kLeastRoom * size || text.widest_word > room || is_too_full) return {};
       wraps |= !is_last || text.keeps_end;
       column.left = least;
       column.right = most;
