@@ -241,7 +241,8 @@ std::optional<float> SpaceOfBlanks(CJXQ_Edit& edit, const CJXQPVT_WordPlace& pla
 
 std::optional<float> WidthOfGaps(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
   constexpr int kMostWords = 200;
-  constexpr float kWidest = 0.7f;  // in font sizes; wider ones set things apart
+  // In font sizes. Narrower ones are thin, as before a unit, and wider ones set things apart.
+  constexpr float kNarrowest = 0.2f, kWidest = 0.7f;
   const auto word_at = [&](int index) {
     const std::optional<CJXQPVT_Word> word = edit.GetWordAt({place.section, 0, index});
     return word && word->place.word == index ? word : std::nullopt;
@@ -260,8 +261,8 @@ std::optional<float> WidthOfGaps(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJX
     // Blanks that the font names tabs have a width of their own.
     const float advance = props.char_code == pdf::kNoCharCode ? props.extra_advance : gap->width;
     const float width = props.font_size > 0 ? advance / props.font_size : 0;
-    if (gap->character == u' ' && width > 0 && width < kWidest && !fonts.CoversChar(props.font_index, ' ') &&
-        is_letter_at(i - 1) && is_letter_at(i + 1))
+    if (gap->character == u' ' && width > kNarrowest && width < kWidest &&
+        !fonts.CoversChar(props.font_index, ' ') && is_letter_at(i - 1) && is_letter_at(i + 1))
       widths.push_back(width);
   }
   if (widths.empty()) return std::nullopt;

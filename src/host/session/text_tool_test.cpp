@@ -412,6 +412,8 @@ TEST(TextTool, TypedBlanksThatAFontLacksAreAsWideAsTheGapsAround) {
   } cases[] = {{"[(Over)-450(the)-450(hills)-450(and)-450(away)]", "0", "002E", 4.5f},
                // These blanks are drawn, though the font lists no width for them.
                {"[(Over )-9(the )-9(hills )-9(and )-9(away)]", "278", "002E", 2.87f},
+               // Thin ones, as before a unit, are none between words.
+               {"[(Over)-180(the)-180(hills)-180(and)-180(away)]", "0", "002E", 2.5f},
                // These have the name of a tab.
                {"[(Over.the.hills.and.away)]", "0", "0009", 4.5f}};
   for (const auto& c : cases) {
