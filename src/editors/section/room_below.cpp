@@ -505,7 +505,12 @@ bool StandsApart(std::vector<CJXQ_FloatRect> texts) {
     if (text.bottom > top) gaps.push_back(text.bottom - top);
     top = std::max(top, text.top);
   }
-  return gaps.size() < 2 || gaps[0] > gaps[1] + kWider;
+  // The number of a page in its middle may come close.
+  const CJXQ_FloatRect& last = texts.front();
+  const bool is_aligned = std::any_of(texts.begin() + 1, texts.end(), [&](const CJXQ_FloatRect& text) {
+    return std::abs(text.left - last.left) < kWider || std::abs(text.right - last.right) < kWider;
+  });
+  return gaps.size() < 2 || gaps[0] > gaps[1] + kWider || !is_aligned;
 }
 
 // Moves the lower end of an upright picture, whose box is that in the axes of a text.

@@ -345,6 +345,11 @@ TEST(RoomBelow, TheLastLineOfAFormIsNoFoot) {
     page.AddText({50, 250, 156 - last_gap, 168 - last_gap});
     EXPECT_EQ(page.FindRoom({50, 550, 672, 700}, 14).distances.back(), last_gap > 20 ? 0 : 14);
   }
+  PageAround numbered;
+  numbered.AddText({50, 550, 200, 662});
+  numbered.AddText({50, 250, 168, 180});
+  numbered.AddText({290, 310, 136, 148});
+  EXPECT_EQ(numbered.FindRoom({50, 550, 672, 700}, 14).distances.back(), 0);
   PageAround below_head;  // which stands further from the text than the foot does
   below_head.AddText({50, 550, 760, 772});
   below_head.AddText({50, 90, 63, 75});
