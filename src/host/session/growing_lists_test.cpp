@@ -236,6 +236,20 @@ TEST_P(GrowingText, GetsNewItemsLikeTheOthers) {
   }
 }
 
+// An item may begin with words that look otherwise, and end with a blank.
+TEST_P(GrowingText, GoesOnInANewItemAsTheLastWordsLook) {
+  Open("BT /F 12 Tf 50 500 Td (6.) Tj /F 14 Tf 20 0 Td (Tea) Tj /F 12 Tf ( is served at nine ) Tj ET");
+  host->Click(0, {75, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nZebu");
+  EXPECT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  const std::vector<ShownGlyph> glyphs = ReopenedPage(*saved).Glyphs();
+  const auto typed = std::ranges::find(glyphs, u'Z', &ShownGlyph::letter);
+  ASSERT_NE(typed, glyphs.end());
+  EXPECT_NEAR(typed->size, 12, 0.1);
+}
+
 // A number that grows takes its room from the gap behind it, and may leave none.
 TEST_P(GrowingText, CountsOnWideNumbersWithoutMovingTheText) {
   Open(

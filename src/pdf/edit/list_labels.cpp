@@ -684,10 +684,13 @@ std::vector<CJXQPVT_Word> CJXQ_Edit::LabelForNewItem(const Place& at) {
     behind = words.back();
     words.pop_back();
     // The item may begin with words in bold; its last ones tell how text goes on.
-    const std::optional<CJXQPVT_Word> last = GetWordAt(at);
+    Place end = at;  // before the blanks with which many lines end
+    std::optional<CJXQPVT_Word> last = GetWordAt(end);
+    while (last && last->character == u' ' && end.word > 0)
+      last = GetWordAt({end.section, end.line, --end.word});
     const bool is_text =
         last && last->character != u' ' && last->props.script_kind == pdf::ScriptKind::Normal;
-    if (is_text && (item != at.section || at.word >= static_cast<int>(size))) behind->props = last->props;
+    if (is_text && (item != at.section || end.word >= static_cast<int>(size))) behind->props = last->props;
   }
   const float start = words[0].x;
   Relabel(words, label.size(), next);
