@@ -250,6 +250,38 @@ TEST_P(GrowingText, GoesOnInANewItemAsTheLastWordsLook) {
   EXPECT_NEAR(typed->size, 12, 0.1);
 }
 
+// The first subset of its face lacks the number.
+TEST(GrowingLists, TakeTheNextNumberFromAnotherSubsetOfItsFace) {
+  test::PdfBuilder pdf;
+  const auto font = [&](const std::string& name, int width_of_seven) {
+    std::string widths;
+    for (char code = ' '; code <= '~'; ++code)
+      widths += std::to_string(code == '7' ? width_of_seven : 600) + ' ';
+    return pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/" + name +
+                   "/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[" + widths + "]>>");
+  };
+  pdf.AddPage("BT /A 12 Tf 50 500 Td (6.) Tj /T 12 Tf 30 0 Td (Tea ) Tj /B 12 Tf (at nine) Tj ET",
+              "/MediaBox[0 0 400 600]/Resources<</Font<</A " + font("Courier", 0) + "/T " +
+                  font("Times-Roman", 600) + "/B " + font("Courier", 600) + ">>>>");
+  test::TestDocument document(pdf.Build());
+  host::ScriptedHost host(*document);
+  host.ChooseTextTool();
+  host.Click(0, {90, 503});
+  host.Press(pdf::key::kEnd);
+  host.Type(u"\nFigs");
+  const test::ScratchFolder folder;
+  ASSERT_TRUE(host.Save(folder.Path("saved.pdf")));
+  const test::TestDocument saved(test::ReadFile(folder.Path("saved.pdf")));
+  const ReopenedPage page(*saved);
+  std::string shown_by;
+  for (const auto& object : page.page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (text && text->GetUnicodeText().find(u'7') != std::u16string::npos)
+      shown_by = text->GetFont()->GetBaseFont();
+  }
+  EXPECT_EQ(shown_by, "Courier");
+}
+
 // A number that grows takes its room from the gap behind it, and may leave none.
 TEST_P(GrowingText, CountsOnWideNumbersWithoutMovingTheText) {
   Open(
