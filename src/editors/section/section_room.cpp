@@ -73,15 +73,6 @@ const void* TextBeside(const CJXQ_FloatRect& comment, std::span<const Neighbour>
   return nullptr;
 }
 
-std::vector<CJXQPVT_Line> LinesOf(CJXQPDF_VariableText& text) {
-  std::vector<CJXQPVT_Line> lines;
-  CJXQPDF_VariableText_Iterator it = text.GetIterator();
-  do {
-    if (const std::optional<CJXQPVT_Line> line = it.GetLine()) lines.push_back(*line);
-  } while (it.NextLine());
-  return lines;
-}
-
 // Ornaments that touch the frame of a page don't make a table of it, which would have to grow.
 bool IsFrameOfPage(const CJXQ_FloatRect& cell, const CJXQ_FloatRect& page) {
   constexpr float kNearlyAll = 0.9f, kMost = 0.5f;
@@ -335,7 +326,7 @@ bool Section::CoversNeighbour(float old_right) {
   const float right = GetContentRect().right;
   if (right < old_right + kTouching || right < std::min(plate.right, plate.left + free_width_) + kTouching)
     return false;
-  const std::vector<CJXQPVT_Line> lines = LinesOf(edit_.GetVariableText());
+  const std::vector<CJXQPVT_Line> lines = pdf::LinesOf(edit_.GetVariableText());
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   return std::ranges::any_of(GetNeighbours(), [&](const Neighbour& neighbour) {
     const CJXQ_FloatRect rect = neighbour.BoxIn(from_page);
@@ -422,7 +413,7 @@ bool Section::FillCell(float begin, float end, pdf::TextAlignment alignment) {
   CJXQPDF_VariableText& content = edit_.GetVariableText();
   std::vector<pdf::SectionLook> looks;
   for (int i = 0; i < content.GetSectionCount(); ++i) looks.push_back(content.GetSectionLook(i));
-  const std::vector<CJXQPVT_Line> lines = LinesOf(content);
+  const std::vector<CJXQPVT_Line> lines = pdf::LinesOf(content);
   const auto props_of = [](const CJXQPVT_Line& line, std::vector<pdf::SectionLook>& all) {
     pdf::SectionLook& look = all[line.line_place.section];
     const bool has_props = look.info.sec_props && line.line_place.line < std::ssize(look.line_props);
@@ -460,7 +451,7 @@ bool Section::FillCell(float begin, float end, pdf::TextAlignment alignment) {
     edit_.SetPlateRect(rect, /*paint=*/true);
   };
   set(plate, new_looks);
-  if (std::ranges::equal(LinesOf(content), lines, {}, &CJXQPVT_Line::line_end, &CJXQPVT_Line::line_end))
+  if (std::ranges::equal(pdf::LinesOf(content), lines, {}, &CJXQPVT_Line::line_end, &CJXQPVT_Line::line_end))
     return true;
   set(old_plate, looks);
   return false;

@@ -10,6 +10,15 @@
 
 namespace pdf {
 
+std::vector<CJXQPVT_Line> LinesOf(CJXQPDF_VariableText& text) {
+  std::vector<CJXQPVT_Line> lines;
+  CJXQPDF_VariableText_Iterator it = text.GetIterator();
+  do {
+    if (const std::optional<CJXQPVT_Line> line = it.GetLine()) lines.push_back(*line);
+  } while (it.NextLine());
+  return lines;
+}
+
 std::vector<CJXQPVT_Word> WordsOfLine(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at) {
   std::vector<CJXQPVT_Word> words;
   const CJXQPVT_WordPlace end = text.GetLineEndPlace(at);

@@ -1,6 +1,7 @@
 #pragma once
 
-// Lines that hold several texts with gaps between them, as in the rows of a form or a price list.
+// The lines of a text, and those that hold several texts with gaps between them, as in the rows of a form or
+// a price list.
 
 #include <vector>
 
@@ -8,6 +9,7 @@
 
 namespace pdf {
 
+std::vector<CJXQPVT_Line> LinesOf(CJXQPDF_VariableText& text);
 std::vector<CJXQPVT_Word> WordsOfLine(CJXQPDF_VariableText& text, const CJXQPVT_WordPlace& at);
 
 struct TextBeforeGap {

@@ -10,6 +10,7 @@
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/table_editor.h"
 #include "editors/text/text_editor.h"
+#include "pdf/edit/row_texts.h"
 
 using editors::IsNearZero;
 using editors::IsUprightText;
@@ -40,27 +41,18 @@ bool FitsInto(const CJXQ_FloatRect& room, const CJXQ_FloatRect& text) {
          room.Width() * room.Height() * kUsableHeight - text.Width() * text.Height() >= kTolerance;
 }
 
-std::vector<CJXQPVT_Line> LinesOf(CJXQ_Edit& edit) {
-  std::vector<CJXQPVT_Line> lines;
-  CJXQPDF_VariableText_Iterator it = edit.GetVariableText().GetIterator();
-  do {
-    if (const std::optional<CJXQPVT_Line> line = it.GetLine()) lines.push_back(*line);
-  } while (it.NextLine());
-  return lines;
-}
-
 // Whether the lines of a text begin and end where they do now once it has the width of this place.
 bool KeepsLines(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, const CJXQ_FloatRect& place) {
   constexpr float kSamePlace = 1;
   CJXQ_Edit& edit = editors::SectionOf(text)->GetEdit();
   const CJXQ_FloatRect box = edit.GetPlateRect();
   const pdf::TypesetState state = edit.GetTypesetState();
-  const std::vector<CJXQPVT_Line> before = LinesOf(edit);
+  const std::vector<CJXQPVT_Line> before = pdf::LinesOf(edit.GetVariableText());
   SetTextWidth(text_editor, text, place.left, place.right, editors::Undoable::No);
-  const bool keeps =
-      std::ranges::equal(LinesOf(edit), before, [](const CJXQPVT_Line& a, const CJXQPVT_Line& b) {
-        return a.line_end == b.line_end && std::abs(a.x - b.x) < kSamePlace;
-      });
+  const bool keeps = std::ranges::equal(pdf::LinesOf(edit.GetVariableText()), before,
+                                        [](const CJXQPVT_Line& a, const CJXQPVT_Line& b) {
+                                          return a.line_end == b.line_end && std::abs(a.x - b.x) < kSamePlace;
+                                        });
   SetTextWidth(text_editor, text, box.left, box.right, editors::Undoable::No);
   edit.RestoreTypesetState(state);
   return keeps;
