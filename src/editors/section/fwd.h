@@ -12,4 +12,6 @@ struct SectionObjectsItem;
 
 namespace editors {
 class AnnotationsOnText;
+struct RoomBeside;
+struct TextOnPage;
 }  // namespace editors

@@ -131,6 +131,10 @@ struct Surroundings {
   float line_height = kAnyHeight;
 };
 
+inline std::span<const CJXQ_FloatRect> TextsOf(const Surroundings& around) {
+  return std::span(around.rects).first(around.text_count);
+}
+
 // Whether something reaches from the end of the paper beyond the foot: a ground or ornament of the page.
 inline bool RisesFromPaperEdge(const CJXQ_FloatRect& rect, const Floors& floors) {
   return rect.bottom < floors.lowest && rect.top > floors.foot;

@@ -1,33 +1,63 @@
 #pragma once
 
-// How far a line can reach before it meets what stands beside it, and how it is aligned in that room. All is
-// in the axes of the text.
+// How far the lines of a text can reach before they meet what stands beside it, and how they are aligned in
+// that room.
 
+#include <limits>
+#include <optional>
 #include <span>
 #include <vector>
 
 #include "editors/section/drawn_table.h"
 #include "editors/section/lone_lines.h"
 #include "editors/section/room_below.h"
-#include "pdf/page/fwd.h"
+#include "editors/section/section_edit.h"
 
 namespace editors {
 
-bool IsRow(const DrawnTable& table);
-float MarginOfColumn(const Surroundings& around, const DrawnTable& table, float widest, float usual);
-pdf::TextAlignment AlignmentIn(float begin, float end, const CJXQ_FloatRect& cell, const CJXQ_FloatRect& line,
-                               std::span<const CJXQ_FloatRect> column);
-float WidthBetween(float begin, float end, const CJXQ_FloatRect& text, pdf::TextAlignment alignment);
-std::span<const CJXQ_FloatRect> TextsOf(const Surroundings& around);
-float EndOfColumn(const CJXQ_FloatRect& line, const Surroundings& around);
-bool IsCentredBetween(const Margins& margins, const CJXQ_FloatRect& page, const CJXQ_FloatRect& line,
-                      const Surroundings& around);
-float EndOfLetters(const CJXQPDF_Page& page, const CJXQ_Matrix& from_page);
-bool EndsAtMargin(const Margins& margins, const CJXQ_FloatRect& page, const CJXQ_FloatRect& line,
-                  float end_of_letters, const Surroundings& around);
+// A text that somebody is about to change, and what stands around it, in its axes.
+struct TextOnPage {
+  using RunsOn = CJXQPDF_PageSectionEdit::RunsOn;
+
+  CJXQ_Edit& edit;
+  RunsOn runs_on;
+  CJXQ_FloatRect plate;
+  bool is_new;         // without words
+  CJXQ_FloatRect box;  // of the words; that of a new text is as high as its plate, and has no width
+  int line_count;
+  float line_height;
+
+  const CJXQPDF_Page& page;
+  CJXQ_Matrix from_page;
+  CJXQ_FloatRect page_box;
+  std::vector<CJXQPDF_PageObject*> own_objects;
+  std::vector<Neighbour> neighbours;
+  Surroundings around;
+  Margins margins = {};                  // of the page
+  std::optional<DrawnTable> table = {};  // that it stands in
+
+  bool IsSingleLine() const { return !is_new && line_count == 1; }
+  bool IsSingleLineInCell() const { return table && IsSingleLine() && runs_on == RunsOn::Lines; }
+};
+
+// Whether the cell of a line only ends at white grounds on the paper, as behind the labels of a form.
+// `neighbours` has what is no text in drawing order.
 bool EndsUnseen(const DrawnTable& table, const CJXQ_FloatRect& line, std::span<const Neighbour> neighbours,
                 const CJXQ_Matrix& from_page);
-bool RunsOverGrounds(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> grounds);
-std::vector<CJXQ_FloatRect> StripsAmong(std::vector<CJXQ_FloatRect> thin);
+
+// Returns how a text outside tables is aligned between the margins of its page: a title, a date at the right
+// margin, or lines that stand for themselves. Nothing for all that begins at the left and may run on.
+std::optional<pdf::TextAlignment> AlignmentOnPage(const TextOnPage& text);
+
+struct RoomBeside {
+  float begin, end;
+  float next_text = std::numeric_limits<float>::max();  // the first text to the right begins there
+  float cell_margin = 0;  // between the sides of the cell and the texts of its column
+};
+RoomBeside FindRoomBeside(const TextOnPage& text, std::optional<pdf::TextAlignment> on_page);
+
+// Gives lines the room to both sides if they are aligned in it, on the page or in a cell. Returns false, and
+// nothing happens, if they are to run on to the right or to the left only.
+bool AlignInRoom(const TextOnPage& text, const RoomBeside& room, std::optional<pdf::TextAlignment> on_page);
 
 }  // namespace editors

@@ -368,10 +368,11 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
                                                bool to_grow = false) const;
   bool MakeRoomFor(float growth);
   bool CoversNeighbour(float old_right);
+  editors::TextOnPage LookAround(RunsOn runs_on);
   void EndBeforeNeighbours();
+  void RunOnIn(const editors::RoomBeside& room, const editors::TextOnPage& text);
   bool IsFilled(const CJXQ_FloatRect& gap) const;
   void StayOnPage();
-  bool FillCell(float begin, float end, pdf::TextAlignment alignment);
   void FindCompanions();
 
   // ---- section_input.cpp ----

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <numeric>
-#include <ranges>
 #include <utility>
 
 #include "editors/section/annotations_on_text.h"
@@ -18,7 +16,6 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_moving.h"
 #include "pdf/edit/row_texts.h"
-#include "pdf/edit/text_slice.h"
 #include "pdf/page/path_object.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
@@ -77,14 +74,6 @@ const void* TextBeside(const CJXQ_FloatRect& comment, std::span<const Neighbour>
 bool IsFrameOfPage(const CJXQ_FloatRect& cell, const CJXQ_FloatRect& page) {
   constexpr float kNearlyAll = 0.9f, kMost = 0.5f;
   return cell.Width() > kNearlyAll * page.Width() && cell.Height() > kMost * page.Height();
-}
-
-// Lines that fill their plate are aligned to the left even if the others are not.
-pdf::TextAlignment AlignmentOf(const CJXQPDF_VariableText& text) {
-  pdf::TextAlignment alignment = pdf::TextAlignment::Left;
-  for (int i = 0; i < text.GetSectionCount() && alignment == pdf::TextAlignment::Left; ++i)
-    alignment = text.GetSecProps(i).value_or(CJXQPVT_SecProps{}).alignment;
-  return alignment;
 }
 
 }  // namespace
@@ -295,8 +284,8 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
   const auto is_beside = [&](const CJXQ_FloatRect& other) {
     return table->cell.ContainsRect(other) && std::abs(other.top - text.top) < editors::kSameHeight;
   };
-  const bool is_row = table->cell.Height() < text.Height() + 2 * height &&
-                      std::ranges::any_of(std::span(around.rects).first(around.text_count), is_beside);
+  const bool is_row =
+      table->cell.Height() < text.Height() + 2 * height && std::ranges::any_of(TextsOf(around), is_beside);
   if (has_more_cells || is_row) {
     // Each line of a text may have a ground of its own, and its last one grows. In the rows of a table, other
     // texts begin beside them.
@@ -307,7 +296,7 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
              (centre.x < text.left || centre.x > text.right);
     };
     if (to_grow && text.Height() > table->cell.Height() &&
-        std::ranges::none_of(std::span(around.rects).first(around.text_count), begins_row)) {
+        std::ranges::none_of(TextsOf(around), begins_row)) {
       const std::optional<editors::DrawnTable> last = editors::FindDrawnTable(
           {text.left + std::min(height, text.Width()) / 2, text.bottom + height / 2}, edges);
       if (last && last->rect == table->rect)
@@ -405,58 +394,6 @@ void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
 
 // ---- Room beside ----
 
-// Gives centred text, or that set to the right, the room between `begin` and `end`. Its lines stay where they
-// are. Returns false, and nothing happens, if they would end elsewhere.
-bool Section::FillCell(float begin, float end, pdf::TextAlignment alignment) {
-  using enum pdf::TextAlignment;
-  const bool is_centred = alignment == Centre;
-  CJXQPDF_VariableText& content = edit_.GetVariableText();
-  std::vector<pdf::SectionLook> looks;
-  for (int i = 0; i < content.GetSectionCount(); ++i) looks.push_back(content.GetSectionLook(i));
-  const std::vector<CJXQPVT_Line> lines = pdf::LinesOf(content);
-  const auto props_of = [](const CJXQPVT_Line& line, std::vector<pdf::SectionLook>& all) {
-    pdf::SectionLook& look = all[line.line_place.section];
-    const bool has_props = look.info.sec_props && line.line_place.line < std::ssize(look.line_props);
-    return has_props ? &look.line_props[line.line_place.line] : nullptr;
-  };
-  const auto end_of = [&](const CJXQPVT_Line& line) {
-    const CJXQPVT_LineProps* const props = props_of(line, looks);
-    if (!props) return line.x + line.width;
-    const bool was_right = looks[line.line_place.section].info.sec_props->alignment == Right;
-    return line.x + line.width - props->indent - (was_right ? props->offset : 0);
-  };
-
-  const CJXQ_FloatRect text = edit_.GetContentRect(), old_plate = edit_.GetPlateRect();
-  const float before = std::max(text.left - begin, 0.0f), behind = std::max(end - text.right, 0.0f);
-  CJXQ_FloatRect plate = {text.left - before, text.right, old_plate.bottom, old_plate.top};
-  if (is_centred) {
-    plate.left = text.left - std::min(before, behind);
-    plate.right = text.right + std::min(before, behind);
-  }
-  plate.Inflate(editors::kRoundedPlaces, 0);
-  // Where all lines end at one place, that is the end of the box.
-  if (!is_centred && !lines.empty()) plate.right = std::ranges::max(lines | std::views::transform(end_of));
-
-  std::vector<pdf::SectionLook> new_looks = looks;
-  for (const CJXQPVT_Line& line : lines) {
-    CJXQPVT_LineProps* const props = props_of(line, new_looks);
-    if (!props) continue;
-    const float line_end = end_of(line);
-    new_looks[line.line_place.section].info.sec_props->alignment = alignment;
-    props->indent = 0;
-    props->offset = is_centred ? plate.Center().x - std::midpoint(line.x, line_end) : plate.right - line_end;
-  }
-  const auto set = [&](const CJXQ_FloatRect& rect, const std::vector<pdf::SectionLook>& all) {
-    for (int i = 0; i < std::ssize(all); ++i) content.SetSectionLook(i, all[i]);
-    edit_.SetPlateRect(rect, /*paint=*/true);
-  };
-  set(plate, new_looks);
-  if (std::ranges::equal(pdf::LinesOf(content), lines, {}, &CJXQPVT_Line::line_end, &CJXQPVT_Line::line_end))
-    return true;
-  set(old_plate, looks);
-  return false;
-}
-
 // Whether another text or a drawing stands in a gap of a line, such as the sign of a formula. Rules, frames
 // and fields are there in forms and tables, too.
 bool Section::IsFilled(const CJXQ_FloatRect& gap) const {
@@ -494,159 +431,75 @@ void Section::StayOnPage() {
   edit_.GetVariableText().SetDepth(plate.top - std::min(plate.bottom, lowest));
 }
 
+editors::TextOnPage Section::LookAround(RunsOn runs_on) {
+  const CJXQ_FloatRect plate = edit_.GetPlateRect();
+  const bool is_new = edit_.GetTotalWords() <= 0;
+  const CJXQ_FloatRect box =
+      is_new ? CJXQ_FloatRect{plate.left, plate.left, plate.bottom, plate.top} : edit_.GetContentRect();
+  const int line_count = is_new ? 1 : CountLines();
+  const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
+  std::vector<Neighbour> neighbours = GetNeighbours();
+  editors::Surroundings around = GetSurroundings(neighbours);
+  editors::TextOnPage text = {.edit = edit_,
+                              .runs_on = runs_on,
+                              .plate = plate,
+                              .is_new = is_new,
+                              .box = box,
+                              .line_count = line_count,
+                              .line_height = box.Height() / static_cast<float>(line_count),
+                              .page = *GetPDFPage(),
+                              .from_page = from_page,
+                              .page_box = from_page.TransformRect(GetPDFPage()->GetBBox()),
+                              .own_objects = loan_.GetAll(),
+                              .neighbours = std::move(neighbours),
+                              .around = std::move(around)};
+  text.margins = editors::MarginsOf(box, TextsOf(text.around), text.page_box);
+  text.table = FindTable(text.around);
+  if (text.IsSingleLineInCell() && editors::EndsUnseen(*text.table, box, text.neighbours, from_page)) {
+    // Nobody sees these grounds, so the line may run over them.
+    for (const size_t i : text.table->paths) {
+      if (!text.neighbours[i].IsWhiteGround()) continue;
+      text.neighbours[i].has_ink = false;
+      text.around.edges[i].clear();
+    }
+    text.table = FindTable(text.around);
+  }
+  return text;
+}
+
 void Section::EndBeforeNeighbours() {
   right_ = GetContentRect().right;
   const RunsOn runs_on = std::exchange(runs_on_, RunsOn::Nothing);
   if (runs_on == RunsOn::Nothing || opening_ || is_vertical_ || GetAnnot() || !GetPDFPage()) return;
-  constexpr float kBlank = 0.25f, kBlankAtDash = 0.1f, kLeastNewLine = 4;  // of a line's height
-  const CJXQ_FloatRect plate = edit_.GetPlateRect();
-  const bool is_new = edit_.GetTotalWords() <= 0;
-  const CJXQ_FloatRect text =
-      is_new ? CJXQ_FloatRect{plate.left, plate.left, plate.bottom, plate.top} : edit_.GetContentRect();
-  const int line_count = is_new ? 1 : CountLines();
-  const float height = text.Height() / static_cast<float>(line_count);
-  const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
-  const CJXQ_FloatRect page = from_page.TransformRect(GetPDFPage()->GetBBox());
-  std::vector<Neighbour> neighbours = GetNeighbours();
-  editors::Surroundings around = GetSurroundings(neighbours);
-  std::optional<editors::DrawnTable> table = FindTable(around);
-  if (table && !is_new && runs_on == RunsOn::Lines && line_count == 1 &&
-      EndsUnseen(*table, text, neighbours, from_page)) {
-    for (const size_t i : table->paths) {
-      if (!neighbours[i].IsWhiteGround()) continue;
-      neighbours[i].has_ink = false;
-      around.edges[i].clear();
-    }
-    table = FindTable(around);
-  }
-  edit_.GetVariableText().SetRoomAbove(editors::FindRoomAbove(around, page));
+  const editors::TextOnPage text = LookAround(runs_on);
+  edit_.GetVariableText().SetRoomAbove(editors::FindRoomAbove(text.around, text.page_box));
 
-  const float margin = table ? MarginOfColumn(around, *table, height, kBlank * height) : 0;
-  const auto blank_before = [&](float x) {
-    const bool is_side = table && (std::abs(x - table->cell.left) < editors::kRuleReach ||
-                                   std::abs(x - table->cell.right) < editors::kRuleReach);
-    return is_side ? margin : kBlank * height;
-  };
-  float begin = page.left, end = runs_on == RunsOn::Lines ? plate.right : std::max(plate.right, page.right);
-  const editors::Margins margins = editors::MarginsOf(text, TextsOf(around), page);
-  const bool is_single = !table && !is_new && line_count == 1;
-  const bool is_title = is_single && IsCentredBetween(margins, page, text, around) &&
-                        (runs_on == RunsOn::Lines || runs_on == RunsOn::LinesInCell);
-  const bool is_row = !pdf::FindTextsBeforeGaps(edit_.GetVariableText(), {0, 0, -1}).empty();
-  const bool ends_at_margin =
-      is_single && !is_title && !is_row && runs_on == RunsOn::Lines &&
-      EndsAtMargin(margins, page, text, editors::EndOfLetters(*GetPDFPage(), from_page), around);
-  // Centred lines, or those set to the right, of which none goes on in the next.
-  const bool stand_alone = !table && !is_new && line_count > 1 && runs_on == RunsOn::LinesInCell &&
-                           line_count == edit_.GetSectionCount();
-  const bool fills_page = is_title || ends_at_margin || stand_alone;
-  if (fills_page || (runs_on == RunsOn::LinesToTheLeft && !table)) begin = std::min(margins.left, text.left);
-  if (fills_page || (runs_on == RunsOn::Lines && !table)) end = std::min(end, margins.right);
-  if (is_single && runs_on == RunsOn::Lines && !fills_page) end = std::min(end, EndOfColumn(text, around));
-  const auto stop_at = [&](float left, float right) {
-    if (left > text.right - 1) end = std::min(end, left - blank_before(left));
-    if (right < text.left + 1) begin = std::max(begin, right + blank_before(right));
-  };
-  // The rules that lead up to a title from both sides may come closer than what has to stay apart from it.
-  const auto stop_at_drawing = [&](const CJXQ_FloatRect& rect) {
-    const bool is_dash = is_title && rect.Height() < editors::kThickestRule && rect.Width() > height;
-    const float closer = is_dash ? (kBlank - kBlankAtDash) * height : 0;
-    stop_at(rect.left + closer, rect.right - closer);
-  };
-  float next_text = std::numeric_limits<float>::max();  // begins there
-  const auto stop_at_text = [&](const CJXQ_FloatRect& rect) {
-    stop_at(rect.left, rect.right);
-    if (rect.left > text.right - 1) next_text = std::min(next_text, rect.left);
-  };
-  const auto is_beside = [&](const CJXQ_FloatRect& rect, float overlap) {
-    return rect.bottom < text.top - overlap * height && rect.top > text.bottom + overlap * height;
-  };
-  // Spreadsheets colour each cell by itself, and a text may run over several.
-  const auto is_filled = [&](size_t i) {
-    const CJXQPDF_PathObject* const path = neighbours[i].path;
-    return path && path->IsFilled() && !path->stroke && is_beside(around.rects[i], 0.25f);
-  };
-  const auto is_ground = [&](size_t i) {
-    return is_filled(i) &&
-           std::min(around.rects[i].Width(), around.rects[i].Height()) > editors::kThickestRule;
-  };
-  std::vector<CJXQ_FloatRect> grounds, thin;
-  for (size_t i = around.text_count; i < around.rects.size(); ++i) {
-    if (is_ground(i)) {
-      grounds.push_back(around.rects[i]);
-    } else if (is_filled(i)) {
-      thin.push_back(around.rects[i]);
-    }
-  }
-  const std::vector<CJXQ_FloatRect> strips = editors::StripsAmong(std::move(thin));
-  const bool runs_over_grounds = !is_new && editors::RunsOverGrounds(text, grounds);
-  for (size_t i = 0; i < around.rects.size(); ++i) {
-    const CJXQ_FloatRect& rect = around.rects[i];
-    if (!neighbours[i].has_ink || !is_beside(rect, 0.25f) || (runs_over_grounds && is_ground(i))) continue;
-    if (std::ranges::find(strips, rect) != strips.end()) continue;
-    i < around.text_count ? stop_at_text(rect) : stop_at_drawing(rect);
-    for (const CJXQ_FloatRect& edge : around.edges[i]) {
-      if (edge.Width() < 1 && is_beside(edge, 0.5f)) stop_at(edge.left, edge.right);
-    }
-  }
-  // A paragraph may run around a picture and its caption. The numbers of a matrix stand closer to its
-  // brackets, and may come to touch them.
-  constexpr float kLeastApart = 0.5f;  // in heights of a line
-  const auto is_apart = [&](const CJXQ_FloatRect& rect) {
-    return std::max(rect.left - text.right, text.left - rect.right) > kLeastApart * height;
-  };
-  if (std::ranges::any_of(TextsOf(around), [&](const auto& other) { return other.ContainsRect(text); })) {
-    const std::vector<CJXQPDF_PageObject*> own = loan_.GetAll();
-    for (const auto& object : GetPDFPage()->GetObjects()) {
-      const CJXQ_FloatRect rect = from_page.TransformRect(object->GetPaintedBox());
-      if (object->IsText() && is_beside(rect, 0.25f) && is_apart(rect) && editors::HaveInk({object.get()}) &&
-          std::ranges::find(own, object.get()) == own.end())
-        stop_at_text(rect);
-    }
-  }
-  if (table) {
-    stop_at(page.left, table->cell.left);
-    stop_at(table->cell.right, page.right);
-  }
-  const bool is_in_cell = table && !is_new && runs_on == RunsOn::Lines && line_count == 1;
-  if (runs_on == RunsOn::LinesInCell || is_in_cell || fills_page) {
-    std::vector<CJXQ_FloatRect> column;
-    const bool is_row = table && IsRow(*table);
-    std::ranges::copy_if(TextsOf(around), std::back_inserter(column), [&](const CJXQ_FloatRect& other) {
-      const CJXQ_PointF centre = other.Center();
-      return table && (is_row || table->rect.ContainsPoint(centre.x, centre.y)) &&
-             other.left > begin - margin && other.right < end + margin;
-    });
-    const pdf::TextAlignment alignment = is_title         ? pdf::TextAlignment::Centre
-                                         : ends_at_margin ? pdf::TextAlignment::Right
-                                         : is_in_cell
-                                             ? editors::AlignmentIn(begin, end, table->cell, text, column)
-                                             : AlignmentOf(edit_.GetVariableText());
-    const bool is_aligned = alignment == pdf::TextAlignment::Centre || alignment == pdf::TextAlignment::Right;
-    const bool fills_cell = (table || fills_page) && is_aligned && FillCell(begin, end, alignment);
-    // In a narrow cell, a long word may run over a rule, but not over the next text.
-    if (fills_cell && is_in_cell && text.left - begin < text.Height())
-      return edit_.SetWordRoom(next_text - edit_.GetPlateRect().left);
-    if (fills_cell || !is_in_cell) {
-      // A word may come closer to the rules than the texts of its column do.
-      if (table) begin = table->cell.left + kBlank * height;
-      if (table) end = table->cell.right - kBlank * height;
-      return edit_.SetWordRoom(editors::WidthBetween(begin, end, text, alignment));
-    }
-  }
-  free_width_ = end - plate.left;
-  if (runs_on == RunsOn::Words) return edit_.SetWordRoom(free_width_);
+  const std::optional<pdf::TextAlignment> on_page = editors::AlignmentOnPage(text);
+  const editors::RoomBeside room = editors::FindRoomBeside(text, on_page);
+  if (!editors::AlignInRoom(text, room, on_page)) RunOnIn(room, text);
+}
+
+// Lines that run on get a plate that ends with their room.
+void Section::RunOnIn(const editors::RoomBeside& room, const editors::TextOnPage& text) {
+  const CJXQ_FloatRect& plate = text.plate;
+  free_width_ = room.end - plate.left;
+  if (text.runs_on == RunsOn::Words) return edit_.SetWordRoom(free_width_);
   // A long word may run over a rule, but not over the next text.
-  edit_.SetWordRoom(line_count > 1 ? 0 : next_text - plate.left);
-  if (runs_on == RunsOn::LinesToTheLeft) {
-    if (begin < plate.left) edit_.SetPlateRect({begin, plate.right, plate.bottom, plate.top}, /*paint=*/true);
+  edit_.SetWordRoom(text.line_count > 1 ? 0 : room.next_text - plate.left);
+  if (text.runs_on == RunsOn::LinesToTheLeft) {
+    if (room.begin < plate.left)
+      edit_.SetPlateRect({room.begin, plate.right, plate.bottom, plate.top}, /*paint=*/true);
     return;
   }
   // Where no second line fits either, a single one may as well run on.
-  const bool can_grow = table && !IsFrameOfPage(table->cell, page);
-  const bool has_room = text.bottom - height / 2 >= around.floors.lowest &&  // it may draw closer
-                        editors::FindRoomBelow(around, can_grow ? &*table : nullptr, height).has_room;
-  if (end == plate.right || (line_count == 1 && !has_room)) return;
-  end = std::max(end, is_new ? text.left + kLeastNewLine * height : text.right + editors::kRoundedPlaces);
+  const bool can_grow = text.table && !IsFrameOfPage(text.table->cell, text.page_box);
+  const bool has_room =
+      text.box.bottom - text.line_height / 2 >= text.around.floors.lowest &&  // it may draw closer
+      editors::FindRoomBelow(text.around, can_grow ? &*text.table : nullptr, text.line_height).has_room;
+  if (room.end == plate.right || (text.line_count == 1 && !has_room)) return;
+  constexpr float kLeastNewLine = 4;  // in heights of the line
+  const float least_end = text.is_new ? text.box.left + kLeastNewLine * text.line_height
+                                      : text.box.right + editors::kRoundedPlaces;
+  const float end = std::max(room.end, least_end);
   if (end < plate.right) edit_.SetPlateRect({plate.left, end, plate.bottom, plate.top}, /*paint=*/true);
 }
