@@ -414,6 +414,21 @@ bool IsWatermark(const CJXQ_FloatRect& picture, const CJXQ_FloatRect& text,
   return std::ranges::count_if(texts, runs_over) + runs_over(text) >= kLeastTexts;
 }
 
+// Watermarks count as large as the paper, like grounds of the page. Those that are texts only count as high,
+// since texts tell the margins.
+void SpreadWatermarks(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& paper,
+                      Surroundings& around) {
+  for (size_t i = 0; i < around.rects.size(); ++i) {
+    const Neighbour& neighbour = neighbours[i];
+    const bool may_be_watermark =
+        neighbour.is_text ? neighbour.slanted.has_value() : !neighbour.path && !neighbour.is_annotation;
+    CJXQ_FloatRect& rect = around.rects[i];
+    if (!may_be_watermark || !IsWatermark(rect, around.text, TextsOf(around), paper)) continue;
+    rect.top = paper.top;
+    if (!neighbour.is_text) rect = paper;
+  }
+}
+
 // Frames have long edges, and may have round corners.
 bool IsDrawing(const CJXQPDF_PathObject& path, const pdf::PathEdges& edges) {
   constexpr size_t kMostPoints = 10;  // for each edge
@@ -513,6 +528,37 @@ bool StandsApart(std::vector<CJXQ_FloatRect> texts) {
   return gaps.size() < 2 || gaps[0] > gaps[1] + kWider || !is_aligned;
 }
 
+// How far down the texts of a page may come. What is last there may be its foot.
+Floors FindFloors(std::span<const Neighbour> neighbours, const Surroundings& around,
+                  const CJXQ_Matrix& from_page, const CJXQ_FloatRect& paper) {
+  constexpr float kUsualMargin = 36, kTallestFoot = 72;
+  constexpr float kFootOfPage = 0.1f, kHighFoot = 0.2f;  // of its height
+  constexpr float kHeadOfPage = 0.15f;
+  const auto is_head = [&](const CJXQ_FloatRect& text) {
+    return text.bottom > paper.top - kHeadOfPage * paper.Height();
+  };
+  std::vector<CJXQ_FloatRect> texts = {around.text};
+  std::ranges::copy_if(TextsOf(around), std::back_inserter(texts),
+                       [&](const CJXQ_FloatRect& text) { return text.bottom > paper.bottom; });
+  const CJXQ_FloatRect last_text = std::ranges::min(texts, {}, &CJXQ_FloatRect::bottom);
+  // The gap below the head of the page may be wider than that above the foot.
+  texts.erase(std::remove_if(texts.begin() + 1, texts.end(), is_head), texts.end());
+  const bool is_foot = last_text.bottom < around.text.bottom &&
+                       last_text.top < paper.bottom + kHighFoot * paper.Height() &&
+                       StandsApart(std::move(texts));
+  Floors floors = {.usual = std::min(last_text.bottom, paper.bottom + kUsualMargin),
+                   .lowest = std::min(last_text.bottom, paper.bottom + kLeastMargin),
+                   .foot = paper.bottom + std::min(kTallestFoot, kFootOfPage * paper.Height()),
+                   .keeps_gaps = true,
+                   .last_text = is_foot ? last_text.top + 1 : paper.bottom};
+  const std::optional<float> bar = FindFootBar(neighbours, from_page, paper);
+  if (bar && around.text.Center().y > *bar) {
+    floors.bar = bar;
+    floors.foot = floors.last_text = *bar;
+  }
+  return floors;
+}
+
 // Moves the lower end of an upright picture, whose box is that in the axes of a text.
 void StretchPicture(CJXQPDF_ImageObject& image, const CJXQ_Matrix& to_text, const CJXQ_FloatRect& box,
                     float by) {
@@ -571,8 +617,10 @@ bool Neighbour::IsWhiteGround() const {
   return color && color->AsRgbWord() == kWhite;
 }
 
-PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
-                    size_t text_count, std::span<const FixedRule> rules, Floors floors, float line_height) {
+// What may have to make room for a text, from top to bottom.
+static std::vector<size_t> FindBelow(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours,
+                                     size_t text_count, std::span<const FixedRule> rules,
+                                     const Floors& floors) {
   // An ornament in the corner of the paper stays, and texts may stand half on it.
   const auto is_ornament = [&](size_t i) {
     return i >= text_count && RisesFromPaperEdge(neighbours[i], floors) &&
@@ -590,7 +638,12 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
     if (IsBelow(next, text) && !is_in_other_cell && !is_in_bar && !is_ornament(i)) below.push_back(i);
   }
   std::ranges::sort(below, std::greater(), [&](size_t i) { return neighbours[i].top; });
+  return below;
+}
 
+PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
+                    size_t text_count, std::span<const FixedRule> rules, Floors floors, float line_height) {
+  const std::vector<size_t> below = FindBelow(text, neighbours, text_count, rules, floors);
   const float last_text = std::max(floors.foot, floors.last_text);
   const bool stays_in_cell = growth <= 0 || !IsRuleBetween(text, text.bottom - growth, rules);
   PushedDown pushed{.distances = std::vector<float>(neighbours.size())};
@@ -729,6 +782,26 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
   return pushed;
 }
 
+void RoomBelow::PutBack(const Neighbour& neighbour, const CJXQ_FloatRect& text, CJXQ_FloatRect& rect,
+                        pdf::PathEdges& edges) const {
+  if (sides_.contains(neighbour.key)) {
+    const float distance = DistanceOf(neighbour);
+    rect.bottom += distance;
+    for (CJXQ_FloatRect& edge : edges) edge.bottom += distance;
+  } else if (stretched_.contains(neighbour.key)) {
+    const float cut = text.bottom - cut_ - row_ / 2;
+    const auto restore = [&](CJXQ_FloatRect& box) {
+      box.bottom += box.bottom < cut ? row_ : 0;
+      box.top += box.top < cut ? row_ : 0;
+    };
+    restore(rect);
+    std::ranges::for_each(edges, restore);
+  } else if (const auto moved = distances_.find(neighbour.key); moved != distances_.end()) {
+    rect.Translate(0, moved->second);
+    for (CJXQ_FloatRect& edge : edges) edge.Translate(0, moved->second);
+  }
+}
+
 Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& text,
                                         const CJXQ_Matrix& from_page, const CJXQ_FloatRect& page) const {
   const CJXQ_FloatRect paper = from_page.TransformRect(page);
@@ -739,32 +812,13 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
                          .unseen_grounds = {},
                          .picture_sides = {},
                          .floors = {}};
-  constexpr float kHeadOfPage = 0.15f;
-  const float cut = text.bottom - cut_ - row_ / 2;
-  const auto restore = [&](float& y) { y += y < cut ? row_ : 0; };
-  CJXQ_FloatRect last_text = text;
-  std::vector<CJXQ_FloatRect> texts = {text};
   bool is_bare = true;  // nothing but white is drawn so far
   for (const Neighbour& neighbour : neighbours) {
     if (neighbour.follows) break;
     CJXQ_FloatRect rect = neighbour.BoxIn(from_page);
     pdf::PathEdges edges;
     if (neighbour.path) edges = pdf::EdgesOf(*neighbour.path, neighbour.forms.ToPage() * from_page);
-    if (sides_.contains(neighbour.key)) {
-      const float distance = DistanceOf(neighbour);
-      rect.bottom += distance;
-      for (CJXQ_FloatRect& edge : edges) edge.bottom += distance;
-    } else if (stretched_.contains(neighbour.key)) {
-      restore(rect.bottom);
-      restore(rect.top);
-      for (CJXQ_FloatRect& edge : edges) {
-        restore(edge.bottom);
-        restore(edge.top);
-      }
-    } else if (const auto moved = distances_.find(neighbour.key); moved != distances_.end()) {
-      rect.Translate(0, moved->second);
-      for (CJXQ_FloatRect& edge : edges) edge.Translate(0, moved->second);
-    }
+    PutBack(neighbour, text, rect, edges);
     constexpr float kMost = 0.5f;  // of the paper's height
     is_bare = is_bare && (neighbour.is_text || neighbour.IsWhiteGround());
     if (is_bare && !neighbour.is_text && rect.Height() > kMost * paper.Height())
@@ -772,41 +826,12 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
     around.rects.push_back(rect);
     if (neighbour.path && IsDrawing(*neighbour.path, edges)) around.drawings.push_back(rect);
     around.edges.push_back(std::move(edges));
-    if (!neighbour.is_text) continue;
-    ++around.text_count;
-    if (rect.bottom <= paper.bottom) continue;
-    const bool is_head = rect.bottom > paper.top - kHeadOfPage * paper.Height();
-    if (!is_head) texts.push_back(rect);  // its gap may be wider than that above the foot
-    if (rect.bottom < last_text.bottom) last_text = rect;
+    around.text_count += neighbour.is_text;
   }
+  around.floors = FindFloors(neighbours, around, from_page, paper);
   JoinStripsBehind(neighbours, around);
   FindPictureFrames(neighbours, around);
-  for (size_t i = 0; i < around.rects.size(); ++i) {
-    const Neighbour& neighbour = neighbours[i];
-    const bool may_be_watermark =
-        neighbour.is_text ? neighbour.slanted.has_value() : !neighbour.path && !neighbour.is_annotation;
-    if (!may_be_watermark ||
-        !IsWatermark(around.rects[i], text, std::span(around.rects).first(around.text_count), paper))
-      continue;
-    CJXQ_FloatRect& rect = around.rects[i];
-    rect.top = paper.top;
-    if (!neighbour.is_text) rect = paper;  // texts tell the margins
-  }
-  constexpr float kUsualMargin = 36, kTallestFoot = 72;
-  constexpr float kFootOfPage = 0.1f, kHighFoot = 0.2f;  // of its height
-  const bool is_foot = last_text.bottom < text.bottom &&
-                       last_text.top < paper.bottom + kHighFoot * paper.Height() &&
-                       StandsApart(std::move(texts));
-  around.floors = {.usual = std::min(last_text.bottom, paper.bottom + kUsualMargin),
-                   .lowest = std::min(last_text.bottom, paper.bottom + kLeastMargin),
-                   .foot = paper.bottom + std::min(kTallestFoot, kFootOfPage * paper.Height()),
-                   .keeps_gaps = true,
-                   .last_text = is_foot ? last_text.top + 1 : paper.bottom};
-  const std::optional<float> bar = FindFootBar(neighbours, from_page, paper);
-  if (bar && text.Center().y > *bar) {
-    around.floors.bar = bar;
-    around.floors.foot = around.floors.last_text = *bar;
-  }
+  SpreadWatermarks(neighbours, paper, around);
   return around;
 }
 

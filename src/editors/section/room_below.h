@@ -167,6 +167,10 @@ class RoomBelow {
   float growth = 0;  // beyond the first box
 
  private:
+  // Changes the box and the edges of a neighbour to what they would be if the text had not grown.
+  void PutBack(const Neighbour& neighbour, const CJXQ_FloatRect& text, CJXQ_FloatRect& rect,
+               pdf::PathEdges& edges) const;
+
   std::map<const void*, float> distances_;  // by the keys of neighbours
   // The row of a drawn table has grown by so much. Its paths were stretched so far below the first box.
   float row_ = 0, cut_ = 0;
