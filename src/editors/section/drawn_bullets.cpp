@@ -33,26 +33,32 @@ std::vector<LineOfText> LinesOf(CJXQPDF_VariableText& text, WordMarks& marks) {
   std::vector<LineOfText> lines;
   std::vector<CJXQPVT_Word> words;
   std::optional<CJXQPVT_Line> line;
+  std::optional<CJXQPVT_Word> head;  // the first one of a line, or a blank before it
+  float head_end = 0;
+  const auto end_of = [](const CJXQPVT_Word& word) { return word.x + word.width; };
   const auto end_line = [&] {
     if (words.empty()) return;
     LineOfText& ended = lines.back();
     ended.runs_to_left = RunsToTheLeft(words);
     // Lines further in than others are as wide as these, if they run to the left.
-    const auto end_of = [](const CJXQPVT_Word& word) { return word.x + word.width; };
-    ended.begin = {ended.runs_to_left ? std::ranges::max(words | std::views::transform(end_of)) : line->x,
-                   line->y};
+    const float right = std::max(head_end, std::ranges::max(words | std::views::transform(end_of)));
+    ended.begin = {ended.runs_to_left ? right : line->x, line->y};
     if (!ended.runs_to_left) ended.number_end = EndOfFirstNumber(words);
     words.clear();
   };
   for (auto it = text.GetIterator(); it.NextWord();) {
     const std::optional<CJXQPVT_Word> word = it.GetWord();
-    if (!word || word->character == u' ') continue;
+    if (!word) continue;
+    if (!head || head->place.section != word->place.section || head->place.line != word->place.line)
+      head = word;
+    if (word->character == u' ') continue;
     if (words.empty() || word->place.section != lines.back().place.section ||
         word->place.line != lines.back().place.line) {
       end_line();
       line = it.GetLine();
       if (!line) continue;
       lines.emplace_back().place = line->line_place;
+      head_end = end_of(*head);
     }
     words.push_back(*word);
     lines.back().marks.push_back(marks.Of(it));

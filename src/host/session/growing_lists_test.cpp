@@ -100,6 +100,17 @@ TEST_P(GrowingText, DrawnBulletsOfInnerItemsStayBesideHebrewText) {
   host->Press(pdf::key::kEnd);
   host->Type(u"\n\u05E9");
   EXPECT_NEAR(HeightsOfShapes().back() - HeightOf(u'\u05D8'), 1, 0.1);
+
+  // A new item that begins with a blank has its bullet where the others are.
+  host->Click(0, {270.5f, 503});
+  host->Press(pdf::key::kEnter);
+  EXPECT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  const ReopenedPage page(*saved);
+  std::vector<float> bullets;
+  for (const auto& object : page.page.GetObjects())
+    if (object->IsPath()) bullets.push_back(object->GetPaintedBox().left);
+  EXPECT_THAT(bullets, testing::UnorderedElementsAre(300, 300, 300, 276));
 }
 
 // White numbers on balls, as slides have them, above the number of the page.
