@@ -110,6 +110,20 @@ class GrowingText : public testing::TestWithParam<bool> {
     GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
   }
 
+  // The letters a to z are Hebrew, from alef on, and stand where a reader expects them.
+  void OpenHebrew(const std::string& content) {
+    host.reset();  // before its document
+    PdfBuilder pdf;
+    const std::string letters = pdf.AddStream(
+        "", "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <61> <7A> <05D0> endbfrange");
+    const std::string font =
+        pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + letters + ">>");
+    pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    document.emplace(pdf.Build());
+    host.emplace(**document);
+    GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+  }
+
   // Of the first such letter on the saved page.
   CJXQ_PointF PlaceOf(char16_t letter) {
     EXPECT_TRUE(host->Save(file));
@@ -119,14 +133,20 @@ class GrowingText : public testing::TestWithParam<bool> {
     return glyph == glyphs.end() ? CJXQ_PointF{} : glyph->at;
   }
   float HeightOf(char16_t letter) { return PlaceOf(letter).y; }
-  // Of all shapes on the saved page, from the top.
-  std::vector<float> HeightsOfShapes() {
+  // Of all shapes on the saved page, in drawing order.
+  std::vector<CJXQ_FloatRect> BoxesOfShapes() {
     EXPECT_TRUE(host->Save(file));
     const TestDocument saved(ReadFile(file));
     const ReopenedPage page(*saved);
-    std::vector<float> heights;
+    std::vector<CJXQ_FloatRect> boxes;
     for (const auto& object : page.page.GetObjects())
-      if (object->IsPath()) heights.push_back(object->GetPaintedBox().bottom);
+      if (object->IsPath()) boxes.push_back(object->GetPaintedBox());
+    return boxes;
+  }
+  // From the top.
+  std::vector<float> HeightsOfShapes() {
+    std::vector<float> heights;
+    for (const CJXQ_FloatRect& box : BoxesOfShapes()) heights.push_back(box.bottom);
     std::ranges::sort(heights, std::greater());
     return heights;
   }

@@ -358,12 +358,8 @@ TEST_P(GrowingText, WordsLeaveTheRulesOfTheirPageInPlace) {
       "BT /F 10 Tf 50 500 Td (Over the hills and far away) Tj ET");
   host->Click(0, {50.5f, 503});
   host->Type(u"Up ");
-  EXPECT_TRUE(host->Save(file));
-  const test::TestDocument saved(test::ReadFile(file));
-  const ReopenedPage reopened(*saved);
   std::vector<float> begins;
-  for (const auto& object : reopened.page.GetObjects())
-    if (object->IsPath()) begins.push_back(object->GetPaintedBox().left);
+  for (const CJXQ_FloatRect& rule : BoxesOfShapes()) begins.push_back(rule.left);
   EXPECT_THAT(begins, testing::UnorderedPointwise(testing::FloatNear(0.1f), {30.f, 91.1f, 108.4f}));
 }
 

@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include "editors/manager/format_state.h"
-#include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "pdf/form/controls/keys.h"
 #include "testing/files.h"
@@ -85,17 +84,9 @@ TEST_P(GrowingText, NewItemsGetADrawnBulletAndDeletedOnesLoseTheirs) {
 }
 
 TEST_P(GrowingText, DrawnBulletsOfInnerItemsStayBesideHebrewText) {
-  test::PdfBuilder pdf;
-  const std::string letters = pdf.AddStream(
-      "", "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <61> <7A> <05D0> endbfrange");
-  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + letters + ">>");
-  pdf.AddPage(
+  OpenHebrew(
       "300 501 5 5 re f 276 487 5 5 re f "
-      "BT /F 10 Tf 240 500 Td (abcd efgh) Tj -18 -14 Td (ijkl mno) Tj ET",
-      "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
-  document.emplace(pdf.Build());
-  host.emplace(**document);
-  GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+      "BT /F 10 Tf 240 500 Td (abcd efgh) Tj -18 -14 Td (ijkl mno) Tj ET");
   host->Click(0, {260, 503});
   host->Press(pdf::key::kEnd);
   host->Type(u"\n\u05E9");
@@ -104,13 +95,9 @@ TEST_P(GrowingText, DrawnBulletsOfInnerItemsStayBesideHebrewText) {
   // A new item that begins with a blank has its bullet where the others are.
   host->Click(0, {270.5f, 503});
   host->Press(pdf::key::kEnter);
-  EXPECT_TRUE(host->Save(file));
-  const test::TestDocument saved(test::ReadFile(file));
-  const ReopenedPage page(*saved);
-  std::vector<float> bullets;
-  for (const auto& object : page.page.GetObjects())
-    if (object->IsPath()) bullets.push_back(object->GetPaintedBox().left);
-  EXPECT_THAT(bullets, testing::UnorderedElementsAre(300, 300, 300, 276));
+  std::vector<float> begins;
+  for (const CJXQ_FloatRect& bullet : BoxesOfShapes()) begins.push_back(bullet.left);
+  EXPECT_THAT(begins, testing::UnorderedElementsAre(300, 300, 300, 276));
 }
 
 // White numbers on balls, as slides have them, above the number of the page.

@@ -672,13 +672,7 @@ TEST_P(GrowingText, ATableBelowAListKeepsItsUpperRule) {
   host->Click(0, {75, 503});
   host->Press(pdf::key::kEnd);
   host->Type(u"\nZebu");
-  EXPECT_TRUE(host->Save(file));
-  const test::TestDocument saved(test::ReadFile(file));
-  const ReopenedPage page(*saved);
-  for (const auto& object : page.page.GetObjects()) {
-    if (!object->IsPath()) continue;
-    EXPECT_LT(object->GetPaintedBox().top, HeightOf(u'Z'));
-  }
+  for (const CJXQ_FloatRect& rule : BoxesOfShapes()) EXPECT_LT(rule.top, HeightOf(u'Z'));
 }
 
 TEST_P(GrowingText, AnAmountWithoutRoomTakesAWordAlong) {

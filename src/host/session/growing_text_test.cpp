@@ -538,17 +538,9 @@ TEST_P(GrowingText, LinesThatStandForThemselvesStayApart) {
 }
 
 TEST_P(GrowingText, RunsToTheLeftAndStaysInTheMiddle) {
-  test::PdfBuilder pdf;
-  const std::string letters = pdf.AddStream(
-      "", "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <61> <7A> <05D0> endbfrange");
-  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + letters + ">>");
-  pdf.AddPage(
+  OpenHebrew(
       "BT /F 10 Tf 80 500 Td (abcd efgh ijkl mnop abcd efgh ijkl mnop) Tj 3 -14 Td (efgh ijkl mnop abcd efgh "
-      "ijkl mnop abc) Tj 3 -14 Td (ijkl mnop abcd efgh ijkl mnop abcd ef) Tj 102 -14 Td (mno) Tj ET",
-      "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
-  document.emplace(pdf.Build());
-  host.emplace(**document);
-  GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+      "ijkl mnop abc) Tj 3 -14 Td (ijkl mnop abcd efgh ijkl mnop abcd ef) Tj 102 -14 Td (mno) Tj ET");
   host->Click(0, {150, 503}, 0, 2);
   host->Type(u"\u05D0\u05D1");
   ASSERT_TRUE(host->Save(file));
