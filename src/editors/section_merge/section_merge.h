@@ -47,8 +47,12 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
 
   void AddTextObject(std::shared_ptr<TextObjAttr> attr) override;
 
- private:
   using Blocks = std::vector<TextBoxBlock>;
+  // Joins the lines of a paragraph or a cell, each a block when it comes here. Lines that lie beside the
+  // text before them, also further down, or are turned differently stay apart.
+  static Blocks MergeParagraphBlocks(Blocks blocks);
+
+ private:
 
   // ---- Cutting text objects ----
   void SplitTextObjects(editors::LrPage& page);
@@ -58,7 +62,6 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
   bool PutIntoLine(const editors::LrLine::Pieces& formula, TextBoxLine& line);
   Blocks FormulaToBlocks(const editors::LrLine::Pieces& formula);
   Blocks ParagraphToBlocks(const editors::LrParagraph& paragraph);
-  static Blocks MergeParagraphBlocks(Blocks blocks);
   void BuildTableSections(const std::vector<editors::LrTable>& tables, const CJXQ_Matrix& to_page);
   bool ExportTables(const CJXQPDF_Page& page);
   void PutDrawnBlanksIntoLines();

@@ -1,3 +1,5 @@
+#include "editors/section_merge/section_merge.h"
+
 #include <gtest/gtest.h>
 
 #include "base/utf8.h"
@@ -70,6 +72,24 @@ TEST(SectionMergeProxy, TellsHowTheTextsOfATableAreAligned) {
     for (const MergeTableCell& cell : row) alignments.push_back(cell.alignment);
   }
   EXPECT_EQ(alignments, (std::vector{kLeft | kTop, kCentre | kMiddle, kCentre | kBottom, kRight | kTop}));
+}
+
+TEST(SectionMerge, ALineNeverGoesOnBelowAnotherColumn) {
+  const auto line = [](float left, float top) {
+    TextBoxLine text;
+    text.rect = {left, left + 80, top - 10, top};
+    text.objects = {std::make_shared<TextObjAttr>()};
+    TextBoxBlock block;
+    block.AppendLine(std::move(text));
+    return block;
+  };
+  // A day of two lines and its date at the right, then another day.
+  std::vector<TextBoxBlock> lines = {line(20, 100), line(200, 100), line(20, 88), line(20, 76),
+                                     line(200, 76)};
+  std::vector<std::pair<float, size_t>> texts;
+  for (const TextBoxBlock& text : CPDFSDK_LrSectionMerge::MergeParagraphBlocks(std::move(lines)))
+    texts.emplace_back(text.rect.left, text.lines.size());
+  EXPECT_EQ(texts, (std::vector<std::pair<float, size_t>>{{20, 1}, {200, 1}, {20, 2}, {200, 1}}));
 }
 
 TEST(SectionMergeProxy, MergesInTheWayThatItIsMadeFor) {

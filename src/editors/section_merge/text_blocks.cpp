@@ -141,13 +141,13 @@ CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::ParagraphToBlocks(
   return blocks;
 }
 
-// Lines that lie side by side, or are turned differently, stay apart.
 CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::MergeParagraphBlocks(Blocks blocks) {
   constexpr float kSameRow = 0.4f;
   Blocks merged;
   for (TextBoxBlock& block : blocks) {
     if (merged.empty() || !AnglesNearlyEqual(AngleOf(merged.back()), AngleOf(block)) ||
-        merged.back().rect.VerticalOverlapAtLeast(block.rect, kSameRow)) {
+        merged.back().rect.VerticalOverlapAtLeast(block.rect, kSameRow) ||
+        pdf::HorizontalGap(merged.back().rect, block.rect) > 0) {
       merged.push_back(std::move(block));
       continue;
     }
