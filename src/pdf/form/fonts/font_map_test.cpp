@@ -369,6 +369,35 @@ TEST(FontMap, ASubsetWhoseLettersTellNothingIsLikeTheOthersOfItsFace) {
   EXPECT_NEAR(face.GetGlyphBBox(face.GlyphOfCode('H')).top, 0.6 * 688, 15);
 }
 
+// In many fonts these are smaller or larger than Latin ones would let expect.
+TEST(FontMap, LettersOfOtherScriptsAreAsLargeAsThoseOfTheirSubset) {
+  constexpr float kSize = 0.8f;
+  const test::ScratchFolder folder;
+  {
+    test::PdfBuilder builder;
+    builder.AddPage("");
+    test::TestDocument document(builder.Build());
+    const auto font = CreateCIDFontFromSubstitute(*document, {.name = u"DejaVu Sans", .letter_size = kSize});
+    font->AddFlags(pdf::font_state::kGlyphIdCodes | pdf::font_state::kWidthsFromFace);
+    font->EncodeText(u"\u0627\u0628");
+    ASSERT_TRUE(UpdateEditedCIDFont(*font, /*force=*/true));
+    font->GetFontDict()->SetNameFor("BaseFont", "ABCDEF+F1");
+    font->GetFontDict()->GetArrayFor("DescendantFonts")->GetDictAt(0)->SetNameFor("BaseFont", "ABCDEF+F1");
+    document->GetRoot()->SetFor("Sub", font->GetFontDict()->ReferenceOrClone(document.get()));
+    ASSERT_TRUE(host::SaveDocument(*document, folder.Path("subset.pdf")));
+  }
+  test::TestDocument document(test::ReadFile(folder.Path("subset.pdf")));
+  CPWL_FontMap fonts(*document);
+  const int subset =
+      fonts.GetOrAddFont(document->GetDocPageData().GetFont(document->GetRoot()->GetDictFor("Sub")));
+  const int first = fonts.GetLookalikeFontIndex(0x0643, subset);
+  const pdf::FontPtr found = fonts.GetFontByIndex(first);
+  ASSERT_TRUE(found);
+  const CJXQ_Font& face = found->GetFace();
+  EXPECT_NEAR(face.GetGlyphBBox(face.GlyphOfCode(0x0627)).top, kSize * 760, 15);
+  EXPECT_EQ(fonts.GetLookalikeFontIndex(0x0644, first), first) << "as the letter typed before";
+}
+
 // Subsets often draw more letters than their "ToUnicode" has.
 TEST(FontMap, WhatAFontOfTheDocumentIsTaughtIsStored) {
   const std::string map =

@@ -57,6 +57,17 @@ std::optional<float> pdf::MeasureLetterSize(const CJXQPDF_Font& font, const CJXQ
   return ratio > 0 ? std::optional(ratio) : std::nullopt;
 }
 
+std::optional<float> pdf::MeasureForeignLetterSize(const CJXQPDF_Font& font, const CJXQ_Font& installed) {
+  if (!font.HasFontFile() || font.UsesGlyphIdCodes() || font.AsType3Font()) return std::nullopt;
+  // Tall ones by themselves: Arabic letters differ a lot, and many fonts only have their joined shapes.
+  for (const std::u16string_view letters :
+       {std::u16string_view(u"\u0627\uFE8E\u0644\uFEDF\uFEE0\uFEDE\u0643\uFEDB\uFEDC\u0637\uFEC4"),
+        std::u16string_view(u"אבדהוחכםמרת"), std::u16string_view(u"กคงจดนบมรลวสอ")}) {
+    if (const float ratio = RatioOf(font, installed, letters); ratio > 0) return ratio;
+  }
+  return std::nullopt;
+}
+
 float pdf::VisibleLetterSize(float size, const CJXQ_Font& installed, float difference) {
   // Typewriter letters that are a little low look better than those that are too wide for their columns.
   if (installed.IsFixedWidth()) difference = std::max(difference, kPlainlyLarger);

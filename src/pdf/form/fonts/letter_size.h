@@ -19,6 +19,9 @@ inline constexpr float kVisiblyLarger = 1.06f, kPlainlyLarger = 1.3f;
 // letter in common that tells.
 std::optional<float> MeasureLetterSize(const CJXQPDF_Font& font, const CJXQ_Font& installed);
 
+// The same by letters of Arabic, Hebrew or Thai, for text in these. Latin letters tell little about them.
+std::optional<float> MeasureForeignLetterSize(const CJXQPDF_Font& font, const CJXQ_Font& installed);
+
 // Returns such a size, but 1 unless letters are at least `difference` times as large or small.
 float VisibleLetterSize(float size, const CJXQ_Font& installed, float difference);
 

@@ -557,10 +557,12 @@ int CPWL_FontMap::GetExtendedFontIndex(char32_t character, int index) {
 
 float CPWL_FontMap::LetterSizeAgainst(const CJXQPDF_Font& font, const CJXQ_Font& installed,
                                       bool is_other_script) {
-  std::optional<float> size = pdf::MeasureLetterSize(font, installed);
-  // An earlier session may have embedded a few letters of this very face, larger or smaller.
+  // An earlier letter or session may have embedded this very face, larger or smaller.
   if (!HaveLettersOfOneSize(font.GetFace(), installed) && font.GetBaseFont() == installed.GetPsName())
-    size = static_cast<float>(installed.GetUnitsPerEm()) / static_cast<float>(font.GetFace().GetUnitsPerEm());
+    return static_cast<float>(installed.GetUnitsPerEm()) / static_cast<float>(font.GetFace().GetUnitsPerEm());
+  if (const auto size = is_other_script ? pdf::MeasureForeignLetterSize(font, installed) : std::nullopt)
+    return pdf::VisibleLetterSize(*size, installed, pdf::kVisiblyLarger);
+  std::optional<float> size = pdf::MeasureLetterSize(font, installed);
   if (!size) {  // some subsets have no letter that tells, but others of the same face do
     for (const FontPtr& subset : GetFontsOfFace(font)) {
       size = pdf::MeasureLetterSize(*subset, installed);
