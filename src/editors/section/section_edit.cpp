@@ -288,8 +288,18 @@ void Section::OnMouseMove(CJXQ_PointF point, pdf::EventFlags /*keys*/, bool is_d
 
 // ---- Keys that type nothing ----
 
+// An accent that is a glyph of its own goes with its letter. `begin` is the caret's index before both.
+void Section::SelectAccentedLetter(int begin) {
+  const std::optional<CJXQPVT_Word> first = edit_.GetWordAt(edit_.WordIndexToWordPlace(begin + 1)),
+                                    second = edit_.GetWordAt(edit_.WordIndexToWordPlace(begin + 2));
+  if (begin >= 0 && first && second && first->place.section == second->place.section &&
+      editors::AreOneLetter(*first, *second))
+    edit_.SetSelByIndex(begin, begin + 2);
+}
+
 bool Section::OnDeleteKey() {
   EndComposition(/*clear_composing=*/true);
+  if (!edit_.IsSelected()) SelectAccentedLetter(edit_.GetCaretIndex());
   const Place next = edit_.WordIndexToWordPlace(edit_.GetCaretIndex() + 1);
   edit_.IsSelected() ? DeleteSelection() : DeleteLetter(next, &CJXQ_Edit::Delete);
   return true;
@@ -297,6 +307,7 @@ bool Section::OnDeleteKey() {
 
 bool Section::OnBackDeleteKey() {
   EndComposition(/*clear_composing=*/true);
+  if (!edit_.IsSelected()) SelectAccentedLetter(edit_.GetCaretIndex() - 2);
   edit_.IsSelected() ? DeleteSelection() : DeleteLetter(edit_.GetCaretWordPlace(), &CJXQ_Edit::Backspace);
   return true;
 }

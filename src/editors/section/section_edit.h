@@ -349,6 +349,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // else like that before the caret.
   void TypeAt(const Place& caret);
   void TypeAsSelected();  // if anything is selected
+  void SelectAccentedLetter(int begin);
   bool DeleteLetter(const Place& place, bool (CJXQ_Edit::*remove)());
   bool DeleteKeepingBlank(bool (CJXQ_Edit::*remove)());
   bool DeleteWithLook(const std::optional<CJXQPVT_WordProps>& look, bool (CJXQ_Edit::*remove)());

@@ -322,9 +322,9 @@ TEST(SectionEdit, TextTypedForDeletedWordsLooksLikeThem) {
 
 TEST(SectionEdit, WordsTypedBeforeAnAccentedLetterLeaveItsAccentThere) {
   const struct {
-    std::u16string text, changed;
-  } cases[] = {{u"a \u00B4uv", u"a b \u00B4uv"},   // acute accent
-               {u"a \u30FCuv", u"a \u30FCb uv"}};  // a long vowel is a letter of its own
+    std::u16string text, changed, without_u;
+  } cases[] = {{u"a \u00B4uv", u"a b \u00B4uv", u"a b v"},         // acute accent
+               {u"a \u30FCuv", u"a \u30FCb uv", u"a \u30FCb v"}};  // a long vowel is a letter of its own
   for (const auto& c : cases) {
     TypedSection typed;
     typed.section.InsertText(c.text);
@@ -335,6 +335,9 @@ TEST(SectionEdit, WordsTypedBeforeAnAccentedLetterLeaveItsAccentThere) {
     typed.section.GetEdit().SetCaretByIndex(3);
     typed.section.InsertText(u"b ");
     EXPECT_EQ(typed.Text(), c.changed);
+    typed.section.GetEdit().SetCaretByIndex(6);
+    typed.section.OnBackDeleteKey();
+    EXPECT_EQ(typed.Text(), c.without_u);
   }
 }
 

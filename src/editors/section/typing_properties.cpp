@@ -14,6 +14,7 @@
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/form/fonts/letter_design.h"
 #include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/text/accented_letters.h"
 
 namespace editors {
 
@@ -122,7 +123,6 @@ CJXQPVT_WordPlace ModelAfterClick(CJXQ_Edit& edit, const CJXQPVT_WordPlace& care
   return model == caret ? ModelAtLineHead(edit, caret) : model;
 }
 
-// Some programs draw an accent first, and then its letter below it.
 static bool IsBelowAccent(const CJXQPVT_Word& letter, const CJXQPVT_Word& accent) {
   constexpr char32_t kFirstSpacing = 0x2B0, kLastSpacing = 0x2FF;  // accents that are letters by their class
   const bool is_accent = GetCharClass(accent.character) == base::CharClass::ModifierSymbol ||
@@ -132,10 +132,19 @@ static bool IsBelowAccent(const CJXQPVT_Word& letter, const CJXQPVT_Word& accent
          middle < letter.x + letter.width;
 }
 
+bool AreOneLetter(const CJXQPVT_Word& first, const CJXQPVT_Word& second) {
+  constexpr float kWithin = 0.25f;  // in font sizes; other words begin behind the letter
+  if (pdf::JoinAccent(second.character, first.character) != 0) return IsBelowAccent(second, first);
+  return pdf::JoinAccent(first.character, second.character) != 0 && first.place.line == second.place.line &&
+         std::abs(second.x - first.x) < kWithin * first.font_size;
+}
+
 CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
   const std::optional<CJXQPVT_Word> left = edit.GetWordAt(caret),
                                     right = edit.GetWordAt({caret.section, caret.line, caret.word + 1});
+  // Some programs draw an accent first, and then its letter below it.
   if (left && right && IsBelowAccent(*right, *left)) return {caret.section, caret.line, caret.word - 1};
+  if (left && right && AreOneLetter(*left, *right)) return {caret.section, caret.line, caret.word + 1};
   const CJXQPVT_WordPlace first = ModelBesideDropCap(edit, caret),
                           before{first.section, first.line, first.word - 1};
   if (first == caret) return caret;

@@ -43,6 +43,9 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props);
 // The font at `preferred` if it has the character, else the most similar one that has; -1 if there is none.
 int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred);
 
+// Returns whether two words are a letter and its accent, whichever comes first.
+bool AreOneLetter(const CJXQPVT_Word& first, const CJXQPVT_Word& second);
+
 // Returns whether the font shows a script that has its own signs and proportions.
 bool IsForForeignWords(CPWL_FontMap& fonts, int font);
 

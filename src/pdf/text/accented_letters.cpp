@@ -25,17 +25,6 @@ char16_t CombiningFormOf(char16_t accent) {
   return found == std::end(kAccents) ? u'\0' : found->second;
 }
 
-// Returns 0 where Unicode has no such letter.
-char16_t Join(char16_t letter, char16_t accent) {
-  const char16_t mark = CombiningFormOf(accent);
-  if (letter == u'ı') letter = u'i';
-  if (letter == u'ȷ') letter = u'j';
-  UErrorCode status = U_ZERO_ERROR;
-  const UNormalizer2* const composer = unorm2_getNFCInstance(&status);
-  const UChar32 joined = U_SUCCESS(status) && mark != 0 ? unorm2_composePair(composer, letter, mark) : -1;
-  return joined > 0 && joined <= 0xFFFF ? static_cast<char16_t>(joined) : u'\0';
-}
-
 struct Character {
   char16_t unit = 0;
   const PlacedText* text = nullptr;
@@ -116,6 +105,16 @@ struct NearestLetter {
 
 }  // namespace
 
+char16_t JoinAccent(char16_t letter, char16_t accent) {
+  const char16_t mark = CombiningFormOf(accent);
+  if (letter == u'ı') letter = u'i';
+  if (letter == u'ȷ') letter = u'j';
+  UErrorCode status = U_ZERO_ERROR;
+  const UNormalizer2* const composer = unorm2_getNFCInstance(&status);
+  const UChar32 joined = U_SUCCESS(status) && mark != 0 ? unorm2_composePair(composer, letter, mark) : -1;
+  return joined > 0 && joined <= 0xFFFF ? static_cast<char16_t>(joined) : u'\0';
+}
+
 AccentedLetters::AccentedLetters(std::span<const PlacedText> texts, GlyphTables& glyphs) {
   JoinAccents(texts, glyphs);
   JoinVowelSigns(texts, glyphs);
@@ -125,7 +124,7 @@ void AccentedLetters::JoinAccents(std::span<const PlacedText> texts, GlyphTables
   Character before, accent;  // the last character, and an accent that has no letter yet
   const auto join = [&](const Character& letter) {
     if (accent.unit == 0 || letter.unit == 0) return false;
-    const char16_t joined = Join(letter.unit, accent.unit);
+    const char16_t joined = JoinAccent(letter.unit, accent.unit);
     if (joined == 0 || !StandsOnLetter(accent, letter)) return false;
     objects_[letter.text->object][letter.item] = joined;
     objects_[accent.text->object][accent.item].clear();

@@ -12,6 +12,10 @@ namespace pdf {
 
 class GlyphTables;
 
+// Returns the letter that the two show together, such as "é" for "e" and "´"; 0 where Unicode has no such
+// letter.
+char16_t JoinAccent(char16_t letter, char16_t accent);
+
 // The letters of a page whose accents are glyphs of their own, as TeX paints them: "´" and "e" are one "é".
 // Vowel signs of Arabic and Hebrew that were painted as texts of their own follow their letter.
 class AccentedLetters {
