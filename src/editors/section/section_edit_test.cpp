@@ -388,6 +388,39 @@ TEST(SectionEdit, TypedArabicLettersAreThoseOfTheEmbeddedFont) {
   }
 }
 
+TEST(SectionEdit, AccentedLettersAreMadeOfTheLettersAndAccentsThatTheFontHas) {
+  const struct {
+    const char* what;
+    std::u16string typed, shown;
+  } cases[] = {{"both are there", u"\u00FC", u"u\u00A8"},
+               {"no such letter", u"\u00F6", u"\u00F6"},
+               {"no such accent", u"\u00FA", u"\u00FA"},
+               {"a capital that reaches into the accent", u"\u00DC", u"\u00DC"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TypedSection typed;
+    const int subset = AddSubset(typed, u"Nimbus Roman", u"uUa\u00A8");
+    typed.section.SetWordFormat({.mask = bits::kFont, .font_index = subset});
+    typed.section.InsertText(u"a");
+    typed.section.InsertText(c.typed);
+    typed.section.InsertText(u"a");
+    EXPECT_EQ(typed.Text(), u"a" + c.shown + u"a");
+    const CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
+    const bool is_made = c.shown.size() == 2;
+    EXPECT_EQ(words[1].font_index == subset, is_made);
+    if (is_made) {
+      constexpr float kLetter = 0.5f, kAccent = 0.333f;  // widths, in font sizes
+      const float size = words[1].font_size;
+      EXPECT_EQ(words[2].font_index, subset);
+      EXPECT_NEAR(words[2].x + kAccent / 2 * size, words[1].x + kLetter / 2 * size, 0.01f * size);
+      EXPECT_NEAR(words[3].x, words[1].x + kLetter * size, 0.01f * size);
+    }
+    typed.section.GetEdit().SetCaretByIndex(1 + static_cast<int>(c.shown.size()));
+    typed.section.OnBackDeleteKey();
+    EXPECT_EQ(typed.Text(), u"aa");
+  }
+}
+
 TEST(SectionEdit, LettersOfAnotherScriptAreLikeThoseBesideThem) {
   TypedSection typed;
   const int latin = typed.section.GetWordProps().font_index;

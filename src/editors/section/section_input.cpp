@@ -94,14 +94,14 @@ bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& pro
 }
 
 Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJXQPVT_WordProps& props) {
-  const editors::StyledRun run{.text = std::u16string(text), .props = props};
+  const CJXQPVT_WordProps look = props;
   const int requested = RequestedFont(props);
   float blank_space = props.char_space;
   if (blank_space < 0)
     blank_space = std::clamp(editors::SpaceOfBlanks(edit_, at).value_or(blank_space), blank_space, 0.0f);
   const std::optional<float> gap =
       text.find(u' ') != text.npos ? editors::WidthOfGaps(*fonts_, edit_, at) : std::nullopt;
-  return editors::WordsFrom({&run, 1}, [&](char32_t character, CJXQPVT_WordProps& chosen) {
+  const auto choose_font = [&](char32_t character, CJXQPVT_WordProps& chosen) {
     if (character == '\t') character = ' ';
     // Signs keep to foreign words. All else is shown by another font only as far as it must be.
     const bool is_in_foreign_word = character != ' ' &&
@@ -122,7 +122,24 @@ Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJX
     props.font_index = chosen.font_index;
     props.font_size = chosen.font_size;
     return true;
-  });
+  };
+  Words words;
+  const auto append = [&](std::u16string_view part) {
+    const editors::StyledRun run{.text = std::u16string(part), .props = look};
+    const Words typed = editors::WordsFrom({&run, 1}, choose_font);
+    words.insert(words.end(), typed.begin(), typed.end());
+  };
+  size_t begin = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const std::u16string accented = editors::LetterAndAccent(*fonts_, text[i], requested);
+    if (accented.empty()) continue;
+    append(text.substr(begin, i - begin));
+    append(accented);
+    editors::PutAbove(*fonts_, words.end()[-2], words.back());
+    begin = i + 1;
+  }
+  append(text.substr(begin));
+  return words;
 }
 
 bool Section::ReplaceMatch(const Place& first, const Place& last, std::u16string_view text,

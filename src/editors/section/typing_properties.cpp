@@ -7,6 +7,7 @@
 #include "base/text/drop_caps.h"
 #include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
+#include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 #include "pdf/edit/edit.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -314,6 +315,43 @@ int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred) {
   base::AppendUtf16CodePoint(text, character);
   const int any = fonts.GetTextFontIndex(text, preferred);
   return fonts.CoversChar(any, character) ? any : -1;
+}
+
+// Returns an empty box for what the font doesn't show.
+static pdf::GlyphBox BoxOf(CPWL_FontMap& fonts, int font, char16_t character) {
+  if (!fonts.CoversChar(font, character)) return {};
+  return fonts.GetFontByIndex(font)->GetCharBox(fonts.GetCharCodeInFont(font, character));
+}
+
+std::u16string LetterAndAccent(CPWL_FontMap& fonts, char32_t character, int font) {
+  constexpr int kTouching = 20, kFarthest = 200;  // in thousandths of the font size
+  const bool is_accented = character > 0x7F && character <= UINT16_MAX;
+  if (!is_accented || fonts.CoversChar(font, character) || IsForForeignWords(fonts, font)) return {};
+  const char16_t letter = DecomposeUnicodeChar(static_cast<char16_t>(character))[0];
+  const std::u16string_view accents = u"`´ˆ˜¯ˉ˘˙¨˚˝ˇ";
+  const auto accent = std::ranges::find_if(accents, [&](char16_t sign) {
+    return pdf::JoinAccent(letter, sign) == character && fonts.CoversChar(font, sign);
+  });
+  if (accent == accents.end()) return {};
+  // Accents of their own stand above small letters. Capitals reach into them, and so do "d" and the
+  // dot of "i"; many programs can't read the dotless one.
+  const pdf::GlyphBox box = BoxOf(fonts, font, letter);
+  const int gap = BoxOf(fonts, font, *accent).bottom - box.top;
+  const bool fits = box.top > 0 && gap > -kTouching && gap < kFarthest;
+  return fits ? std::u16string{letter, *accent} : std::u16string();
+}
+
+void PutAbove(CPWL_FontMap& fonts, CJXQPVT_Word& letter, CJXQPVT_Word& accent) {
+  const auto width_of = [&](const CJXQPVT_Word& word) {
+    const float width =
+        static_cast<float>(fonts.GetFontByIndex(word.font_index)->GetCharAdvance(word.props.char_code));
+    return width / 1000 * word.props.EffectiveSize() * static_cast<float>(std::abs(word.props.horz_scale)) /
+           100;
+  };
+  const float width = width_of(letter), width_above = width_of(accent);
+  accent.props.extra_advance += (width - width_above) / 2;
+  letter.props.extra_advance = -(width + width_above) / 2;
+  letter.props.char_space = 0;
 }
 
 bool IsForForeignWords(CPWL_FontMap& fonts, int font) {

@@ -46,6 +46,13 @@ int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred);
 // Returns whether two words are a letter and its accent, whichever comes first.
 bool AreOneLetter(const CJXQPVT_Word& first, const CJXQPVT_Word& second);
 
+// Returns the letter and the accent that show a character in a font without a glyph for both together, as TeX
+// sets them: "u¨" for "ü". Empty if the font has the character, or lacks one of the two, and for capitals.
+std::u16string LetterAndAccent(CPWL_FontMap& fonts, char32_t character, int font);
+
+// Puts the accent, a typed word, above the letter typed before it.
+void PutAbove(CPWL_FontMap& fonts, CJXQPVT_Word& letter, CJXQPVT_Word& accent);
+
 // Returns whether the font shows a script that has its own signs and proportions.
 bool IsForForeignWords(CPWL_FontMap& fonts, int font);
 
