@@ -329,7 +329,8 @@ TEST(SectionEdit, WordsTypedBeforeAnAccentedLetterLeaveItsAccentThere) {
     TypedSection typed;
     typed.section.InsertText(c.text);
     CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
-    words[2].props.extra_advance = -words[2].width;  // the next letter stands below it
+    // The next letter stands below it, and is a little narrower.
+    words[2].props.extra_advance = 0.02f * words[2].font_size - words[2].width;
     typed.section.SelectAll();
     typed.section.InsertWords(words);
     typed.section.GetEdit().SetCaretByIndex(3);

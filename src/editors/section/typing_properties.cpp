@@ -135,17 +135,20 @@ static bool IsBelowAccent(const CJXQPVT_Word& letter, const CJXQPVT_Word& accent
 
 bool AreOneLetter(const CJXQPVT_Word& first, const CJXQPVT_Word& second) {
   constexpr float kWithin = 0.25f;  // in font sizes; other words begin behind the letter
-  if (pdf::JoinAccent(second.character, first.character) != 0) return IsBelowAccent(second, first);
-  return pdf::JoinAccent(first.character, second.character) != 0 && first.place.line == second.place.line &&
+  const bool can_join = pdf::JoinAccent(first.character, second.character) != 0 ||
+                        pdf::JoinAccent(second.character, first.character) != 0;
+  return can_join && first.place.line == second.place.line &&
          std::abs(second.x - first.x) < kWithin * first.font_size;
 }
 
 CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
   const std::optional<CJXQPVT_Word> left = edit.GetWordAt(caret),
                                     right = edit.GetWordAt({caret.section, caret.line, caret.word + 1});
-  // Some programs draw an accent first, and then its letter below it.
   if (left && right && IsBelowAccent(*right, *left)) return {caret.section, caret.line, caret.word - 1};
-  if (left && right && AreOneLetter(*left, *right)) return {caret.section, caret.line, caret.word + 1};
+  if (left && right && AreOneLetter(*left, *right)) {
+    const bool is_accent_first = pdf::JoinAccent(right->character, left->character) != 0;
+    return {caret.section, caret.line, caret.word + (is_accent_first ? -1 : 1)};
+  }
   const CJXQPVT_WordPlace first = ModelBesideDropCap(edit, caret),
                           before{first.section, first.line, first.word - 1};
   if (first == caret) return caret;
