@@ -124,6 +124,7 @@ CJXQPVT_WordPlace ModelAfterClick(CJXQ_Edit& edit, const CJXQPVT_WordPlace& care
   return model == caret ? ModelAtLineHead(edit, caret) : model;
 }
 
+// Some programs draw an accent first, and then its letter below it.
 static bool IsBelowAccent(const CJXQPVT_Word& letter, const CJXQPVT_Word& accent) {
   constexpr char32_t kFirstSpacing = 0x2B0, kLastSpacing = 0x2FF;  // accents that are letters by their class
   const bool is_accent = GetCharClass(accent.character) == base::CharClass::ModifierSymbol ||

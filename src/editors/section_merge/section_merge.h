@@ -53,7 +53,6 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
   static Blocks MergeParagraphBlocks(Blocks blocks);
 
  private:
-
   // ---- Cutting text objects ----
   void SplitTextObjects(editors::LrPage& page);
   // ---- From lines to blocks; text_blocks.cpp ----
