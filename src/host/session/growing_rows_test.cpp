@@ -306,6 +306,15 @@ TEST_P(GrowingText, NumbersBehindLeadersStayInTheirColumn) {
   EXPECT_NEAR(PlaceOf(u'7').x, column, 3.4) << "less than a dot";
 }
 
+TEST_P(GrowingText, LeadersBeginRightBehindTheirText) {
+  Open("BT /F 12 Tf 50 500 Td [(Kids) -300 (.....................7)] TJ ET");
+  const float column = PlaceOf(u'7').x;
+  host->Click(0, {PlaceOf(u's').x + 5, 503});
+  host->Type(u" are Z");
+  EXPECT_NEAR(PlaceOf(u'.').x, PlaceOf(u'Z').x + 7.3f, 3.4) << "less than a dot";
+  EXPECT_NEAR(PlaceOf(u'7').x, column, 0.1);
+}
+
 // All lines of the contents end at one place, and few begin where the next one does.
 TEST_P(GrowingText, EntriesOfContentsBeginWhereTheyDid) {
   Open(

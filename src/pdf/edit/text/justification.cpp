@@ -251,9 +251,19 @@ int CTypeset::FindAmount() const {
   return first_blank;
 }
 
-// Prices may be smaller than the names of their goods, and then stand closer to them.
+// Prices may be smaller than the names of their goods, and then stand closer to them. Dots begin right behind
+// the text, or behind the blank that the page has there.
 float CTypeset::LeastGap(int gap) const {
   constexpr float kLeast = 0.5f;  // in font sizes
+  const auto is_dot = [](const CJXQPVT_WordInfo& word) {
+    return word.props && word.props->HasStyle(pdf::word_style::kLeader) && !word.IsHidden();
+  };
+  if (std::any_of(section_.words.begin() + gap, section_.words.end(), is_dot)) {
+    const CJXQPVT_WordProps& blank = *section_.words[gap].props;
+    return blank.char_code == pdf::kNoCharCode
+               ? 0
+               : text_.GetWordWidth(section_, gap, /*with_justification=*/false) - blank.extra_advance;
+  }
   const float size = section_.words[gap].props->font_size;
   const bool has_next = gap + 1 < section_.WordCount() && section_.words[gap + 1].props;
   return kLeast * (has_next ? std::min(size, section_.words[gap + 1].props->font_size) : size);

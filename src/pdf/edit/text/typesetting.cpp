@@ -204,6 +204,7 @@ void CTypeset::ShortenLeader() {
   const auto hide_until = [&](int end) {
     for (int i = begin; i < count; ++i)
       if (is_leader(section_.words[i])) Show(i, i >= end);
+    CloseGaps();  // without dots, the text needs more room before what they led to
   };
   if (count_lines() == 1) return;
   hide_until(count);
