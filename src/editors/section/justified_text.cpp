@@ -106,8 +106,9 @@ float FontSizeOf(const LineOnPage& line) {
 }
 
 // Nothing if the lines are not justified.
-std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPage> lines, float right,
-                                                       bool is_known) {
+std::optional<CJXQPVT_Justification> FindJustification(
+    std::span<const LineOnPage> lines, float right, bool is_known,
+    base::FunctionRef<std::optional<JustifiedColumn>(float end)> find_column) {
   constexpr size_t kFewestLines = 2, kFewestBlanks = 2;
   constexpr size_t kLinesPerShort = 4;
   // In font sizes.
@@ -145,8 +146,14 @@ std::optional<CJXQPVT_Justification> FindJustification(std::span<const LineOnPag
   const bool differ_from_last = are_wider || are_squeezed;
   const bool are_stretched =
       is_pair ? differ_from_last && IsEven(lines[0]) : differ_from_last || most - least >= kLeastDifference;
-  const bool is_justified = short_lines * kLinesPerShort <= ends.size() && are_stretched;
-  if (!is_justified && !is_known) return std::nullopt;
+  const bool are_full = short_lines * kLinesPerShort <= ends.size();
+  if (!(are_full && are_stretched) && !is_known) {
+    // The blanks of a few lines may be alike by chance, or a last line may have none that tells.
+    const std::optional<JustifiedColumn> column =
+        are_full && !ends.empty() && !has_rows ? find_column(usual_end) : std::nullopt;
+    if (!column) return std::nullopt;
+    if (natural <= 0) natural = column->blank_width;
+  }
   // A short line may be one with gaps, such as a row of a table.
   if (!are_squeezed) natural = natural > 0 ? std::min(natural, most) : least;
   if (natural <= 0) return std::nullopt;
@@ -197,8 +204,9 @@ void GiveRoomToBlanks(std::vector<CJXQPVT_Word>& words) {
 }  // namespace
 
 void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known, bool runs_left,
+                   base::FunctionRef<std::optional<JustifiedColumn>(float end)> find_column,
                    std::vector<CJXQPVT_SecProps>& paragraphs) {
-  std::optional<CJXQPVT_Justification> found = FindJustification(lines, right, is_known);
+  std::optional<CJXQPVT_Justification> found = FindJustification(lines, right, is_known, find_column);
   if (!found) return;
   found->is_from_right = runs_left;
   for (const LineOnPage& line : lines) {

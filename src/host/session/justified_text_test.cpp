@@ -30,16 +30,20 @@ std::string PageWith(const std::string& content, const std::string& encoding) {
   return pdf.Build();
 }
 
-std::string TypewrittenPage(const std::vector<std::string>& lines, bool is_justified,
-                            const std::string& more = "", const std::string& encoding = "/WinAnsiEncoding") {
-  std::string content = "BT /F 10 Tf 12 TL 50 500 Td ";
+std::string Typewritten(const std::vector<std::string>& lines, bool is_justified) {
+  std::string content;
   for (const std::string& line : lines) {
     const bool is_full = is_justified && &line != &lines.back();
     const float room = (static_cast<float>(kFullLine) - static_cast<float>(line.size())) * kLetter;
     const float added = is_full ? room / static_cast<float>(std::ranges::count(line, ' ')) : 0;
     content += std::to_string(added) + " Tw (" + line + ") Tj T* ";
   }
-  return PageWith(content + more + "ET", encoding);
+  return content;
+}
+
+std::string TypewrittenPage(const std::vector<std::string>& lines, bool is_justified,
+                            const std::string& more = "", const std::string& encoding = "/WinAnsiEncoding") {
+  return PageWith("BT /F 10 Tf 12 TL 50 500 Td " + Typewritten(lines, is_justified) + more + "ET", encoding);
 }
 
 // Small letters are Hebrew.
@@ -210,6 +214,22 @@ TEST(JustifiedText, OfTwoLinesIsKnownByItsStretchedBlanks) {
     if (is_justified) {
       EXPECT_NEAR(line.end, kLeft + kFullLine * kLetter, 0.1);
     }
+  }
+}
+
+// Its last line has no blank that tells how wide they are by nature.
+TEST(JustifiedText, OfTwoLinesIsKnownByTheOthersOfItsColumn) {
+  for (const bool is_justified : {true, false}) {
+    SCOPED_TRACE(is_justified);
+    const std::string others =
+        Typewritten({"the drivers who had come over the hill", "began to count them all again",
+                     "before it was dark and they slept", "by the fire."},
+                    is_justified);
+    const test::TestDocument document(TypewrittenPage({"when the herd had crossed the river", "again."},
+                                                      is_justified, "0 -60 Td " + others));
+    TypeAt(*document, {kLeft + 0.3f, kTop + 3}, u"so ");
+    const float room = kLeft + kFullLine * kLetter - LinesOf(*document)[0].end;
+    EXPECT_EQ(std::abs(room) < 0.1f, is_justified);
   }
 }
 

@@ -424,8 +424,11 @@ class Converter::BlockReader {
     const bool may_be_justified = !leads_to_end_ && (was_justified || !ends_with_column_);
     if (is_in_rows_ && !has_free_lines_ && may_be_justified &&
         std::ranges::all_of(paragraphs, runs_left_ ? StartsRight : editors::StartsLeft)) {
+      const auto find_column = [&](float end) {
+        return runs_left_ ? std::nullopt : editors::FindJustifiedColumn(block_, end, page_, to_upright_);
+      };
       editors::KeepJustified(OnPage(lines_, runs_left_), runs_left_ ? -plate_.start : plate_.end,
-                             was_justified, runs_left_, paragraphs);
+                             was_justified, runs_left_, find_column, paragraphs);
     }
     // A single line may end between words by chance. Justified ones would need wide blanks to do so always.
     const bool is_justified = paragraphs[0].on_page.blank_width > 0;
