@@ -593,6 +593,7 @@ CJXQ_FloatRect Neighbour::BoxIn(const CJXQ_Matrix& from_page) const {
 std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJXQ_Matrix& from_page,
                                  const CJXQ_FloatRect& paper) {
   constexpr float kTouching = 2, kTallest = 0.12f, kLeast = 0.01f;  // the last two of the paper's height
+  constexpr float kWidestMargin = 0.125f;                           // of its width
   std::vector<CJXQ_FloatRect> grounds;
   for (const Neighbour& neighbour : neighbours) {
     if (!neighbour.path || !neighbour.path->IsFilled() || neighbour.IsWhiteGround()) continue;
@@ -601,13 +602,16 @@ std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJ
     if (box.bottom < paper.bottom + kTouching && height > kLeast && height < kTallest) grounds.push_back(box);
   }
   std::ranges::sort(grounds, {}, &CJXQ_FloatRect::left);
-  float end = paper.left, top = paper.bottom;
+  // The bar may have the margins of the page.
+  if (grounds.empty() || grounds[0].left > paper.left + kWidestMargin * paper.Width()) return {};
+  const float margin = std::max(grounds[0].left - paper.left, 0.0f);
+  float end = grounds[0].left, top = paper.bottom;
   for (const CJXQ_FloatRect& piece : grounds) {
     if (piece.left > end + kTouching) return {};
     end = std::max(end, piece.right);
     top = std::max(top, piece.top);
   }
-  return end > paper.right - kTouching ? std::optional(top) : std::nullopt;
+  return end > paper.right - margin - kTouching ? std::optional(top) : std::nullopt;
 }
 
 bool Neighbour::IsWhiteGround() const {

@@ -290,16 +290,26 @@ class PageAround {
 };
 
 TEST(RoomBelow, TextKeepsOffTheBarAtTheFootOfASlide) {
-  for (const float width : {300.0f, 250.0f}) {  // else they are no bar
-    SCOPED_TRACE(width);
+  const struct {
+    const char* what;
+    float left, width, right;  // of the second of its pieces
+    bool is_bar;
+  } cases[] = {
+      {"across the paper", 0, 300, 600, true},
+      {"with a gap", 0, 250, 600, false},
+      {"with the margins of the page", 50, 250, 550, true},
+      {"that ends in the page", 50, 200, 500, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
     PageAround page;
     page.AddText({50, 550, 300, 660});
     page.AddText({50, 550, 45, 290});
     page.AddText({310, 400, 10, 20});
-    page.AddGround({0, 300, 0, 40});
-    page.AddGround({600 - width, 600, 0, 40});
+    page.AddGround({c.left, 300, 0, 40});
+    page.AddGround({c.right - c.width, c.right, 0, 40});
     const std::vector<float> distances = page.FindRoom({50, 550, 672, 700}, 14).distances;
-    EXPECT_EQ(distances[1] > 0 && distances[1] <= 5, width == 300);
+    EXPECT_EQ(distances[1] > 0 && distances[1] <= 5, c.is_bar);
     EXPECT_THAT(std::span(distances).subspan(2), testing::Each(0));
   }
 }
