@@ -118,6 +118,28 @@ bool IsBeforeColumn(const WideGap& gap, const Words& line, std::span<const WideG
   return begin != end ? begin > end : has_several_blanks || !HoldsAmount(gap, line) || HoldsLabel(gap, line);
 }
 
+// Whether what stands behind the gap is in no column: few texts of the next rows begin where it does, or end
+// there if it keeps its end. Blanks that somebody typed make no exact columns, but amounts stay below each
+// other there, too.
+bool IsBeforeLoneText(const WideGap& gap, const Words& line, std::span<const WideGap> all,
+                      std::span<const CJXQ_FloatRect> texts_around) {
+  constexpr int kFewestInLine = 2;
+  constexpr float kSameInk = 1, kNextRows = 4;  // the latter in font sizes
+  if (IsBlank(*std::prev(gap.blank)) && !HoldsAmount(gap, line)) return true;
+  const auto is_in_line = [&](float begin, float end, float y, float same) {
+    return std::abs(y - gap.blank->y) < kNextRows * gap.blank->font_size &&
+           std::abs(gap.is_before_column ? begin - gap.behind.start : end - gap.behind.end) < same;
+  };
+  const auto in_text = std::ranges::count_if(all, [&](const WideGap& other) {
+    return other.blank != gap.blank &&
+           is_in_line(other.behind.start, other.behind.end, other.blank->y, kSameColumn);
+  });
+  const auto around = std::ranges::count_if(texts_around, [&](const CJXQ_FloatRect& text) {
+    return !text.IsEmpty() && is_in_line(text.left, text.right, text.Center().y, kSameInk);
+  });
+  return in_text + around < kFewestInLine;
+}
+
 float EndOf(const Words& line) {
   float end = 0;
   for (const CJXQPVT_Word& word : line) end = std::max(end, IsBlank(word) ? 0 : word.x + word.width);
@@ -269,7 +291,10 @@ std::vector<std::vector<WideGap>> FindWideGaps(
     }
   }
   for (size_t i = 0; i < lines.size(); ++i) {
-    for (WideGap& gap : gaps[i]) gap.is_before_column = IsBeforeColumn(gap, *lines[i], all, texts_around);
+    for (WideGap& gap : gaps[i]) {
+      gap.is_before_column = IsBeforeColumn(gap, *lines[i], all, texts_around);
+      gap.is_before_lone_text = IsBeforeLoneText(gap, *lines[i], all, texts_around);
+    }
   }
   return gaps;
 }

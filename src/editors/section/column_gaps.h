@@ -18,6 +18,7 @@ struct WideGap {
   LineExtent behind = {};         // the text there, up to the next gap
   // What is there keeps its beginning while the line changes, rather than its end.
   bool is_before_column = false;
+  bool is_before_lone_text = false;  // it is in no column, and may move aside a little
 };
 
 // Returns those of each line, from left to right. `find_texts_around` returns the boxes of other texts on the

@@ -305,7 +305,8 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
   if (props.fill_color >> 24 == 0) props.fill_color |= 0xFF000000;
   props.style_flags &=
       ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kOtherText | pdf::word_style::kYields |
-        pdf::word_style::kFixedWidth | pdf::word_style::kBeforeColumn | pdf::word_style::kEndedParagraph);
+        pdf::word_style::kFixedWidth | pdf::word_style::kBeforeColumn | pdf::word_style::kEndedParagraph |
+        pdf::word_style::kBeforeLoneText);
   props.laid_out = {};
   return props;
 }

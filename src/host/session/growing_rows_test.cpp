@@ -618,6 +618,33 @@ TEST_P(GrowingText, ATextWithoutRoomInItsRowWrapsInItsColumn) {
   }
 }
 
+TEST_P(GrowingLine, ALittleTooMuchMovesWhatIsInNoColumn) {
+  const struct {
+    const char* what;
+    std::string rows;
+    bool moves;
+  } cases[] = {
+      {"a row by itself", "[(Hay and corn) -2000 (Wheat) -6000 (Zebus)] TJ", true},
+      {"rows below each other",
+       "[(Hay and corn) -2000 (Wheat) -6000 (Zebus)] TJ 0 -14 Td [(Hay and corn) -2000 (Oats) -6000 (Goats)] "
+       "TJ 0 -14 Td [(Hay and corn) -2000 (Rice) -6000 (Geese)] TJ",
+       false},
+      {"parted by typed blanks", "(Hay and corn         Wheat                       Zebus) Tj", true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td " + c.rows + " ET");
+    const float next = PlaceOf(u'W').x, last = PlaceOf(u'Z').x;
+    host->Click(0, {PlaceOf(u'y').x + 1, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" Quick");
+    EXPECT_EQ(std::abs(HeightOf(u'Q') - 500) < 0.1f, c.moves);
+    EXPECT_EQ(PlaceOf(u'W').x > next + 1, c.moves);
+    EXPECT_NEAR(PlaceOf(u'Z').x, last, 0.1);
+  }
+}
+
 TEST_P(GrowingText, NumbersToChooseFromMakeRoomOnTheirLine) {
   Open("BT /F 10 Tf 50 500 Td [(Hay) -9000 (1) -2000 (2) -2000 (3)] TJ 0 -14 Td (Next) Tj ET");
   host->Click(0, {PlaceOf(u'2').x + 1, 503});

@@ -13,7 +13,7 @@ CJXQPVT_WordProps AsTyped(CJXQPVT_WordProps look) {
   look.page_line_width = 0;
   look.laid_out = {};
   look.style_flags &= ~(style::kNoOwnGlyph | style::kComposition | style::kOtherText | style::kYields |
-                        style::kFixedWidth | style::kBeforeColumn);
+                        style::kFixedWidth | style::kBeforeColumn | style::kBeforeLoneText);
   return look;
 }
 

@@ -386,6 +386,7 @@ class Converter::BlockReader {
       const float end = &gap == &gaps.back() ? line.end : gap.behind.end;
       gap.blank->props.page_line_width = (gap.is_before_column ? gap.behind.start : end) - line.start;
       if (gap.is_before_column) gap.blank->props.style_flags |= pdf::word_style::kBeforeColumn;
+      if (gap.is_before_lone_text) gap.blank->props.style_flags |= pdf::word_style::kBeforeLoneText;
     }
   }
 

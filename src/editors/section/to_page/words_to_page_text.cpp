@@ -33,7 +33,8 @@ bool IsNear(float a, float b) { return std::abs(a - b) < 0.0005f; }
 
 // Whether one text object can show both.
 bool LooksAlike(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-  constexpr uint32_t kUnseen = word_style::kYields | word_style::kEndedParagraph;
+  constexpr uint32_t kUnseen =
+      word_style::kYields | word_style::kEndedParagraph | word_style::kBeforeLoneText;
   const CJXQPVT_WordProps &p = a.props, &q = b.props;
   const CJXQ_Matrix &m = p.text_matrix, &n = q.text_matrix;
   const bool are_level = editors::AreOnOneLine(a, b) && IsNear(a.y, b.y);

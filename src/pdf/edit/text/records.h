@@ -70,6 +70,7 @@ constexpr uint32_t kYields = kLineEndHyphen | kLeader;
 constexpr uint32_t kFixedWidth = 0x4000;    // a blank that no line stretches, as behind a number in a list
 constexpr uint32_t kBeforeColumn = 0x8000;  // a gap: what stands behind it keeps its beginning, not its end
 constexpr uint32_t kEndedParagraph = 0x10000;  // began the last line of a justified paragraph of the page
+constexpr uint32_t kBeforeLoneText = 0x20000;  // a gap: what stands behind it is in no column
 }  // namespace word_style
 
 constexpr float kSmallScript = 0.5f;  // the usual size of raised and lowered text

@@ -57,6 +57,25 @@ std::vector<CTypeset::RowText> CTypeset::FindRowTexts() const {
   return texts;
 }
 
+// Whether a text that has outgrown its room by a little can go on in its line: what it moves on stands in
+// line with no other rows, and the line has room.
+bool CTypeset::CanMoveOthers(const std::vector<RowText>& texts, size_t grown) const {
+  constexpr float kLittle = 3;  // in font sizes
+  if (texts[grown].keeps_end) return false;
+  float end = texts[grown].right;
+  for (size_t i = grown + 1; i < texts.size(); ++i) {
+    const RowText& text = texts[i];
+    const int gap = text.begin - 1;
+    const CJXQPVT_WordProps& props = *section_.words[gap].props;
+    const float distance = end + LeastGap(gap) - text.left;
+    if (distance <= 0) return true;
+    if (!props.HasStyle(pdf::word_style::kBeforeLoneText) || distance > kLittle * props.font_size)
+      return false;
+    end = text.right + distance;
+  }
+  return end <= LineRoom();
+}
+
 std::vector<CTypeset::RowText> CTypeset::FindRowColumns() const {
   constexpr float kRounded = 0.1f;
   // More text would make a tall narrow column, which pushes everything below it far down.
@@ -96,7 +115,7 @@ std::vector<CTypeset::RowText> CTypeset::FindRowColumns() const {
       const float size = section_.words[text.begin].props->font_size;
       const bool is_too_full = room < kNarrow * size && text.width > kMostFullLines * room;
       if (room < kLeastRoom * size || text.widest_word > room || is_too_full) return {};
-      wraps |= !is_last || text.keeps_end;
+      wraps |= (!is_last || text.keeps_end) && !CanMoveOthers(texts, i);
       column.left = least;
       column.right = most;
     } else {  // one line, whatever the rounding

@@ -95,6 +95,7 @@ class CTypeset {
   // The texts of a row and the room that each has there. None if the row is set as any other text.
   std::vector<RowText> FindRowColumns() const;
   std::vector<RowText> FindRowTexts() const;
+  bool CanMoveOthers(const std::vector<RowText>& texts, size_t grown) const;
   int BreakColumns(const std::vector<RowText>& texts);  // returns the number of lines
   void OpenColumnGaps();
 
