@@ -26,13 +26,16 @@ constexpr int kLongestWork = 15'000;  // milliseconds
 
 using Pieces = editors::LrLine::Pieces;
 
+enum class Overprints : uint8_t { Visited, LeftOut };
+
 // Calls for each list of pieces that shall stay together.
-void ForEachLine(editors::LrPage& page, base::FunctionRef<void(Pieces&)> visit) {
+void ForEachLine(editors::LrPage& page, base::FunctionRef<void(Pieces&)> visit,
+                 Overprints overprints = Overprints::Visited) {
   const auto visit_paragraphs = [&](std::vector<editors::LrParagraph>& paragraphs) {
     for (editors::LrParagraph& paragraph : paragraphs) {
       for (editors::LrLine& line : paragraph.lines) {
         visit(line.pieces);
-        visit(line.overprints);
+        if (overprints == Overprints::Visited) visit(line.overprints);
         std::ranges::for_each(line.formulas, visit);
       }
     }
@@ -77,6 +80,26 @@ void LeaveOutWatermarks(editors::LrPage& page) {
   });
 }
 
+// Of texts that are printed several times, the lines may hold another print than the records do.
+void TakePrintsOfRecords(const pdf::TextGroup& records, editors::LrPage& page) {
+  std::set<const CJXQPDF_TextObject*> in_lines;
+  const auto note = [&](Pieces& line) {
+    for (const editors::LrPieceInfo& piece : line) in_lines.insert(piece.object);
+  };
+  ForEachLine(page, note, Overprints::LeftOut);
+  std::map<const CJXQPDF_TextObject*, CJXQPDF_TextObject*> prints;
+  for (const std::shared_ptr<TextObjAttr>& record : records) {
+    if (in_lines.contains(record->object)) continue;
+    for (const CJXQPDF_TextObject* const reprint : record->reprints) prints.emplace(reprint, record->object);
+  }
+  if (prints.empty()) return;
+  const auto replace = [&](Pieces& line) {
+    for (editors::LrPieceInfo& piece : line)
+      if (const auto print = prints.find(piece.object); print != prints.end()) piece.object = print->second;
+  };
+  ForEachLine(page, replace, Overprints::LeftOut);
+}
+
 }  // namespace
 
 bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, const CJXQ_Matrix* matrix) {
@@ -109,6 +132,7 @@ bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, co
   SplitTextObjects(structure);
   CollectPageObjects(*page, mode, matrix);
   pdf::LeaveOutReprints(order_);
+  TakePrintsOfRecords(order_, structure);
   records_.clear();
   for (const std::shared_ptr<TextObjAttr>& record : order_) records_.emplace(record->object, record);
   BuildTableSections(structure.tables, to_page);

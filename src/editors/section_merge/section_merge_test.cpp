@@ -5,6 +5,8 @@
 #include "base/utf8.h"
 #include "editors/section_merge/section_merge_proxy.h"
 #include "pdf/core/objects/object.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/page/text_object.h"
 #include "testing/test_content.h"
 
 namespace {
@@ -90,6 +92,48 @@ TEST(SectionMerge, ALineNeverGoesOnBelowAnotherColumn) {
   for (const TextBoxBlock& text : CPDFSDK_LrSectionMerge::MergeParagraphBlocks(std::move(lines)))
     texts.emplace_back(text.rect.left, text.lines.size());
   EXPECT_EQ(texts, (std::vector<std::pair<float, size_t>>{{20, 1}, {200, 1}, {20, 2}, {200, 1}}));
+}
+
+// Returns the letters of all texts, with a bar between lines, and two between blocks.
+std::string LettersOf(const std::vector<TextBoxBlock>& blocks) {
+  std::string letters;
+  for (const TextBoxBlock& block : blocks) {
+    if (&block != &blocks.front()) letters += "||";
+    for (const TextBoxLine& line : block.lines) {
+      if (&line != &block.lines.front()) letters += '|';
+      for (const auto& text : line.objects)
+        for (const uint32_t code : text->object->GetCharCodes()) letters += static_cast<char>(code);
+    }
+  }
+  return letters;
+}
+
+TEST(SectionMergeProxy, AParagraphHasAllItsLettersOnce) {
+  // Some programs print letter by letter, and what is bold once more, a little to the left.
+  std::string bold;
+  for (const float x : {50.0f, 49.7f}) {
+    for (const int letter : {0, 1, 2, 3})
+      bold += "BT /M 10 Tf " + std::to_string(x + 6 * static_cast<float>(letter)) + " 150 Td (" +
+              "bold"[letter] + ") Tj ET ";
+  }
+  const struct {
+    const char* what;
+    std::string content, letters;
+  } cases[] = {
+      {"bold", "BT /M 10 Tf 20 150 Td (some) Tj ET " + bold + "BT /M 10 Tf 80 150 Td (words) Tj ET",
+       "someboldwords"},
+  };
+  for (const auto& c : cases) {
+    const test::TestContent page(
+        c.content,
+        "/Font<</M<</Type/Font/Subtype/Type1/BaseFont/Courier>>"
+        "/Z<</Type/Font/Subtype/Type1/BaseFont/Courier/FirstChar 96/LastChar 96/Widths[0]>>"
+        "/H<</Type/Font/Subtype/Type1/BaseFont/Courier/FontDescriptor<</Type/FontDescriptor"
+        "/FontName/Courier/Flags 33/Ascent 1500/Descent -800/FontBBox[0 -800 600 1500]>>>>>>");
+    CPDFSDK_SectionMergeProxy merge(MergeKind::Sections);
+    ASSERT_TRUE(merge.Merge(&*page, pdf::merge_mode::kBlocks));
+    EXPECT_EQ(LettersOf(merge.GetBlocks()), c.letters) << c.what;
+  }
 }
 
 TEST(SectionMergeProxy, MergesInTheWayThatItIsMadeFor) {
