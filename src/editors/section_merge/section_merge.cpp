@@ -1,6 +1,7 @@
 #include "editors/section_merge/section_merge.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <map>
 #include <set>
@@ -15,6 +16,7 @@
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/column_alignment.h"
 #include "pdf/text/merge/drop_caps.h"
+#include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/reprints.h"
 #include "pdf/text/merge/text_cutting.h"
@@ -100,6 +102,56 @@ void TakePrintsOfRecords(const pdf::TextGroup& records, editors::LrPage& page) {
   ForEachLine(page, replace, Overprints::LeftOut);
 }
 
+using Records = std::unordered_map<const CJXQPDF_TextObject*, std::shared_ptr<TextObjAttr>>;
+
+// Vowel marks, and the hamza on an alef, take no room.
+bool IsMark(const CJXQPDF_TextObject& text) {
+  return text.CountChars() > 0 && std::ranges::all_of(text.GetCharCodes(), [&](uint32_t code) {
+           return text.GetFont()->GetCharAdvance(code) == 0;
+         });
+}
+
+// A mark that is a text of its own may lie nearer to the line above than to its letter. Its baseline tells
+// where it belongs.
+void PutMarksIntoTheirLines(const Records& records, editors::LrPage& page) {
+  constexpr float kSameLine = 0.5f;  // between the baselines, in font sizes
+  struct Letter {
+    Pieces* line;
+    const TextObjAttr* record;
+  };
+  std::vector<Letter> letters, marks;
+  ForEachLine(page, [&](Pieces& line) {
+    for (const editors::LrPieceInfo& piece : line) {
+      if (const auto record = records.find(piece.object); record != records.end())
+        (IsMark(*piece.object) ? marks : letters).push_back({&line, record->second.get()});
+    }
+  });
+  const auto distance = [](const TextObjAttr& mark, const TextObjAttr& letter) {
+    return std::abs(mark.upright_matrix.f - letter.upright_matrix.f) / mark.font_size;
+  };
+  for (const Letter& mark : marks) {
+    const float x = mark.record->ink_box.Center().x;
+    const auto holds = [&](const Letter& letter) {
+      const CJXQ_FloatRect& box = letter.record->box;
+      return box.left <= x && x <= box.right && AnglesNearlyEqual(letter.record->angle, mark.record->angle) &&
+             distance(*mark.record, *letter.record) < kSameLine;
+    };
+    const auto is_beside = [&](const Letter& letter) {
+      return letter.line == mark.line && distance(*mark.record, *letter.record) < kSameLine;
+    };
+    if (std::ranges::any_of(letters, is_beside)) continue;
+    const auto letter = std::ranges::find_if(letters, holds);
+    if (letter == letters.end()) continue;
+    const auto is_of = [](const TextObjAttr& record) {
+      return [&record](const editors::LrPieceInfo& piece) { return piece.object == record.object; };
+    };
+    const auto piece = std::ranges::find_if(*mark.line, is_of(*mark.record));
+    const editors::LrPieceInfo moved = *piece;
+    mark.line->erase(piece);
+    letter->line->insert(std::ranges::find_if(*letter->line, is_of(*letter->record)) + 1, moved);
+  }
+}
+
 }  // namespace
 
 bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, const CJXQ_Matrix* matrix) {
@@ -135,6 +187,7 @@ bool CPDFSDK_LrSectionMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, co
   TakePrintsOfRecords(order_, structure);
   records_.clear();
   for (const std::shared_ptr<TextObjAttr>& record : order_) records_.emplace(record->object, record);
+  PutMarksIntoTheirLines(records_, structure);
   BuildTableSections(structure.tables, to_page);
   if (HasMode(pdf::merge_mode::kTables)) return ExportTables(*page);
   for (const editors::LrParagraph& paragraph : structure.paragraphs)

@@ -122,6 +122,10 @@ TEST(SectionMergeProxy, AParagraphHasAllItsLettersOnce) {
   } cases[] = {
       {"bold", "BT /M 10 Tf 20 150 Td (some) Tj ET " + bold + "BT /M 10 Tf 80 150 Td (words) Tj ET",
        "someboldwords"},
+      {"a mark of its own, close to the line above",
+       "BT /M 10 Tf 20 150 Td (first line) Tj 0 -9 Td (a) Tj /Z 10 Tf 0 4 Td (`) Tj /M 10 Tf 6 -4 Td "
+       "(nother) Tj ET",
+       "first line|a`nother"},
   };
   for (const auto& c : cases) {
     const test::TestContent page(

@@ -49,7 +49,9 @@ std::vector<LetterGap> MeasureGaps(const Converter::Words& words, CPWL_FontMap& 
   for (size_t i = 0; i < words.size(); ++i) {
     const CJXQPVT_Word& next = words[i];
     if (!editors::HasOwnGlyph(next)) continue;
-    const CJXQPVT_Word* const word = std::exchange(last, &next);
+    const CJXQPVT_Word* const word = last;
+    const bool is_mark_within = word && next.width == 0 && next.x < word->x + word->width;
+    if (!is_mark_within) last = &next;
     if (!word || word->character == u' ' || next.character == u' ' || next.continues_cluster) continue;
     const float scale = std::abs(static_cast<float>(word->props.horz_scale)) * editors::kPerCent;
     const float unit = scale * word->font_size * editors::kEm;
