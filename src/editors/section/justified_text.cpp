@@ -178,11 +178,10 @@ void MarkFixedBlanks(const LineOnPage& line, float natural) {
   }
 }
 
-// Returns the word with which a line begins. One that runs to the right may begin with a Hebrew word.
+// Returns the word with which a line begins.
 size_t FirstReadOf(const std::vector<CJXQPVT_Word>& words, bool runs_left) {
   using enum CJXQPDF_Text_Layout::Paragraph;
-  if (runs_left) return CJXQPDF_Text_Layout::GetReadingOrder(TextOf(words), RightToLeft)[0];
-  return CJXQPDF_Text_Layout::GetReadingOrder(u'a' + TextOf(words), ByFirstLetter)[1] - 1;
+  return CJXQPDF_Text_Layout::GetReadingOrder(TextOf(words), runs_left ? RightToLeft : LeftToRight)[0];
 }
 
 // The room between two words belongs to their blank, which other lines stretch otherwise. The letter before

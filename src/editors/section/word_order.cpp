@@ -186,6 +186,7 @@ void PutStrayMarksBeforeLetters(Words& words, base::FunctionRef<bool(const CJXQP
 }  // namespace
 
 bool RunsToTheLeft(const Words& words, CJXQPDF_Text_Layout::Paragraph direction) {
+  if (direction == CJXQPDF_Text_Layout::Paragraph::LeftToRight) return false;
   if (direction == CJXQPDF_Text_Layout::Paragraph::RightToLeft)
     return std::ranges::any_of(words, IsRightToLeftChar, &CJXQPVT_Word::character);
   std::ptrdiff_t to_the_left = 0, to_the_right = 0;

@@ -87,22 +87,45 @@ std::vector<CJXQ_FloatRect> FindTextsAround(const TextBoxBlock& block, const CJX
   return texts;
 }
 
-// Long Latin names don't turn a Hebrew paragraph, though they may have most of its letters.
-bool ReadsFromRight(const std::vector<std::u16string>& lines, const TextBoxBlock& block,
-                    base::FunctionRef<base::LetterCounts()> letters_of_page) {
+// Long Latin names don't turn a Hebrew paragraph, though they may have most of its letters. One that runs to
+// the right may begin with a Hebrew name.
+CJXQPDF_Text_Layout::Paragraph DirectionOfMixed(const std::vector<std::u16string>& lines,
+                                                const TextBoxBlock& block,
+                                                base::FunctionRef<base::LetterCounts()> letters_of_page) {
+  using enum CJXQPDF_Text_Layout::Paragraph;
   std::u32string shown;
   for (const std::u16string& line : lines) shown.append(line.begin(), line.end()) += U' ';
   if (std::ranges::none_of(
           shown, [](char32_t c) { return base::DirectionOf(c) == base::BidiDirection::RightToLeft; }))
-    return false;
+    return ByFirstLetter;
   base::LetterCounts letters = letters_of_page();
   for (const char32_t c : shown) letters.Add(c);
   // The last line is shorter than the others, and begins where they do.
   const CJXQ_FloatRect &last = block.lines.back().rect, &all = block.rect;
   const bool ends_on_the_left = last.left - all.left > all.right - last.right + last.Height();
-  return base::ReadsFromRight(shown, {.is_from_left = letters.AreMostlyFromLeft(),
-                                      .is_from_right = letters.AreMostlyFromRight(),
-                                      .is_leftward = ends_on_the_left});
+  const base::TextAround around{.is_from_left = letters.AreMostlyFromLeft(),
+                                .is_from_right = letters.AreMostlyFromRight(),
+                                .is_leftward = ends_on_the_left};
+  return base::ReadsFromRight(shown, around) ? RightToLeft : LeftToRight;
+}
+
+// Whether lines begin at one place, and each ends at another. If they have Latin words, they run to the
+// right, however many Hebrew ones they have.
+bool IsMixedFromLeft(const std::vector<std::u16string>& lines, const TextBoxBlock& block) {
+  constexpr float kSamePlace = 0.1f;  // in font sizes
+  const auto has_latin = [](const std::u16string& line) {
+    return std::ranges::any_of(line, [](char16_t c) { return GetUnicodeBidiClass(c) == base::BidiClass::L; });
+  };
+  if (lines.size() < 2 || std::ranges::none_of(lines, has_latin)) return false;
+  const float size = block.lines.front().average_font_size;
+  std::vector<float> ends;
+  for (const TextBoxLine& line : block.lines) {
+    if (line.rect.left - block.rect.left > kSamePlace * size) return false;
+    ends.push_back(line.rect.right);
+  }
+  std::ranges::sort(ends);
+  return std::ranges::adjacent_find(ends, [&](float a, float b) { return b - a < kSamePlace * size; }) ==
+         ends.end();
 }
 
 bool ComesFromEditor(const TextBoxBlock& block) {
@@ -260,10 +283,13 @@ class Converter::BlockReader {
   CJXQPDF_Text_Layout::Paragraph FindDirection(const std::vector<std::u16string>& shown) {
     const CJXQPDF_Text_Layout::Paragraph direction =
         CJXQPDF_Text_Layout::DirectionOf(shown, /*turns_brackets=*/true);
-    const bool may_turn = direction == CJXQPDF_Text_Layout::Paragraph::ByFirstLetter && !is_note_;
-    if (may_turn && ReadsFromRight(shown, block_, [&] { return converter_.LettersOn(page_); }))
-      return CJXQPDF_Text_Layout::Paragraph::RightToLeft;
-    return direction;
+    if (is_note_) return direction;
+    if (direction == CJXQPDF_Text_Layout::Paragraph::RightToLeft) {
+      if (!is_in_rows_ || !IsMixedFromLeft(shown, block_)) return direction;
+      block_.SetAlignment(pdf::BlockAlignment::Left);
+      return CJXQPDF_Text_Layout::Paragraph::LeftToRight;
+    }
+    return DirectionOfMixed(shown, block_, [&] { return converter_.LettersOn(page_); });
   }
 
   // ---- Which lines go on in the next one? ----

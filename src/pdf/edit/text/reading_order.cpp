@@ -12,7 +12,18 @@
 
 namespace {
 
-constexpr UBiDiLevel kRightToLeftLevel = 1;
+constexpr UBiDiLevel kLeftToRightLevel = 0, kRightToLeftLevel = 1;
+
+UBiDiLevel LevelOf(CJXQPDF_Text_Layout::Paragraph paragraph) {
+  switch (paragraph) {
+    case CJXQPDF_Text_Layout::Paragraph::RightToLeft:
+      return kRightToLeftLevel;
+    case CJXQPDF_Text_Layout::Paragraph::LeftToRight:
+      return kLeftToRightLevel;
+    default:
+      return UBIDI_DEFAULT_RTL;
+  }
+}
 
 struct BidiDeleter {
   void operator()(UBiDi* bidi) const { ubidi_close(bidi); }
@@ -37,8 +48,7 @@ void CJXQPDF_Text_Layout::Reorder(std::u16string_view text, Paragraph paragraph)
   UErrorCode error = U_ZERO_ERROR;
   const int length = static_cast<int>(text.size());
   const std::unique_ptr<UBiDi, BidiDeleter> bidi(ubidi_openSized(length, 0, &error));
-  const UBiDiLevel level = paragraph == Paragraph::RightToLeft ? kRightToLeftLevel : UBIDI_DEFAULT_RTL;
-  ubidi_setPara(bidi.get(), text.data(), length, level, nullptr, &error);
+  ubidi_setPara(bidi.get(), text.data(), length, LevelOf(paragraph), nullptr, &error);
   const UBiDiLevel* const levels = ubidi_getLevels(bidi.get(), &error);
   if (U_FAILURE(error)) return;
   levels_.assign(levels, levels + length);
@@ -145,13 +155,15 @@ std::vector<int> CJXQPDF_Text_Layout::GetReadingOrder(std::u16string_view displa
   const std::unique_ptr<UBiDi, BidiDeleter> bidi(ubidi_openSized(length, 0, &error));
   ubidi_setReorderingMode(bidi.get(), UBIDI_REORDER_INVERSE_LIKE_DIRECT);
   const auto read = [&](std::u16string_view line, bool is_right_to_left) {
-    ubidi_setPara(bidi.get(), line.data(), length, is_right_to_left ? kRightToLeftLevel : 0, nullptr, &error);
+    const UBiDiLevel level = is_right_to_left ? kRightToLeftLevel : kLeftToRightLevel;
+    ubidi_setPara(bidi.get(), line.data(), length, level, nullptr, &error);
     ubidi_getVisualMap(bidi.get(), order.data(), &error);
   };
   // By the first letter, which is not known, the paragraph may run either way. The right text is one that
   // will be shown just so; if two are, that in the direction of most letters.
-  const bool is_mostly_left = paragraph == Paragraph::RightToLeft || IsMostlyLeft(displayed);
-  read(displayed, /*is_right_to_left=*/true);
+  const bool is_mostly_left = paragraph == Paragraph::RightToLeft ||
+                              (paragraph == Paragraph::ByFirstLetter && IsMostlyLeft(displayed));
+  read(displayed, /*is_right_to_left=*/paragraph != Paragraph::LeftToRight);
   std::vector<int> best_order = order;
   int best = 0;
   for (const std::u16string& line : {std::u16string(displayed), BindBrackets(displayed)}) {

@@ -19,6 +19,7 @@ class CJXQPDF_Text_Layout {
  public:
   enum class Paragraph : uint8_t {
     RightToLeft,
+    LeftToRight,    // also where the text begins with a Hebrew or Arabic word
     ByFirstLetter,  // that of its first strong character
   };
 

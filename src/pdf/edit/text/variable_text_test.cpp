@@ -279,6 +279,24 @@ TEST(ReadingOrder, WhatWasReadIsShownAsItStood) {
   }
 }
 
+TEST(ReadingOrder, ALineFromTheLeftMayBeginWithAHebrewWord) {
+  using Layout = CJXQPDF_Text_Layout;
+  const std::pair<std::u16string, std::u16string> cases[] = {{u"בא az דג", u"אב az גד"},
+                                                             {u"az (דג בא) bz", u"az (אב גד) bz"}};
+  for (const auto& [shown, read] : cases) {
+    std::u16string text, shown_again;
+    for (const int index : Layout::GetReadingOrder(shown, Layout::Paragraph::LeftToRight))
+      text += shown[index];
+    EXPECT_EQ(text, read);
+    Layout layout;
+    layout.Reorder(text, Layout::Paragraph::LeftToRight);
+    std::vector<int> order;
+    layout.GetDisplayOrder(0, static_cast<int>(text.size()), 0, order);
+    for (const int index : order) shown_again += text[index];
+    EXPECT_EQ(shown_again, shown);
+  }
+}
+
 TEST(VariableText, AClickLandsOnTheNearestGap) {
   TypewriterText text(20);
   text.Set(u"ab cd");
