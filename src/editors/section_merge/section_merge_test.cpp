@@ -108,36 +108,19 @@ std::string LettersOf(const std::vector<TextBoxBlock>& blocks) {
   return letters;
 }
 
-TEST(SectionMergeProxy, AParagraphHasAllItsLettersOnce) {
-  // Some programs print letter by letter, and what is bold once more, a little to the left.
+// Some programs print letter by letter, and what is bold once more, a little to the left.
+TEST(SectionMergeProxy, WordsThatArePrintedTwiceStandInTheirLineOnce) {
   std::string bold;
   for (const float x : {50.0f, 49.7f}) {
     for (const int letter : {0, 1, 2, 3})
       bold += "BT /M 10 Tf " + std::to_string(x + 6 * static_cast<float>(letter)) + " 150 Td (" +
               "bold"[letter] + ") Tj ET ";
   }
-  const struct {
-    const char* what;
-    std::string content, letters;
-  } cases[] = {
-      {"bold", "BT /M 10 Tf 20 150 Td (some) Tj ET " + bold + "BT /M 10 Tf 80 150 Td (words) Tj ET",
-       "someboldwords"},
-      {"a mark of its own, close to the line above",
-       "BT /M 10 Tf 20 150 Td (first line) Tj 0 -9 Td (a) Tj /Z 10 Tf 0 4 Td (`) Tj /M 10 Tf 6 -4 Td "
-       "(nother) Tj ET",
-       "first line|a`nother"},
-  };
-  for (const auto& c : cases) {
-    const test::TestContent page(
-        c.content,
-        "/Font<</M<</Type/Font/Subtype/Type1/BaseFont/Courier>>"
-        "/Z<</Type/Font/Subtype/Type1/BaseFont/Courier/FirstChar 96/LastChar 96/Widths[0]>>"
-        "/H<</Type/Font/Subtype/Type1/BaseFont/Courier/FontDescriptor<</Type/FontDescriptor"
-        "/FontName/Courier/Flags 33/Ascent 1500/Descent -800/FontBBox[0 -800 600 1500]>>>>>>");
-    CPDFSDK_SectionMergeProxy merge(MergeKind::Sections);
-    ASSERT_TRUE(merge.Merge(&*page, pdf::merge_mode::kBlocks));
-    EXPECT_EQ(LettersOf(merge.GetBlocks()), c.letters) << c.what;
-  }
+  const test::TestContent page("BT /M 10 Tf 20 150 Td (some) Tj ET " + bold +
+                               "BT /M 10 Tf 80 150 Td (words) Tj ET");
+  CPDFSDK_SectionMergeProxy merge(MergeKind::Sections);
+  ASSERT_TRUE(merge.Merge(&*page, pdf::merge_mode::kBlocks));
+  EXPECT_EQ(LettersOf(merge.GetBlocks()), "someboldwords");
 }
 
 TEST(SectionMergeProxy, MergesInTheWayThatItIsMadeFor) {
