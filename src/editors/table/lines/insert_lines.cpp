@@ -11,6 +11,21 @@
 using base::Axis;
 using base::Side;
 
+// Returns how far a table can reach to the right before it leaves the page or covers what stood beside it.
+static float FindRightLimit(const CJXQPDF_TableEditor& editor, const CJXQPDF_TableEditHandle& table,
+                            const CJXQ_FloatRect& old_rect) {
+  constexpr float kTouching = 1;
+  float limit = table.GetPDFPage()->GetBBox().right;
+  for (const editors::Neighbour& neighbour : editor.GetNeighbours(table)) {
+    const CJXQ_FloatRect& box = neighbour.on_page;
+    const bool is_beside = box.left > old_rect.right - kTouching && box.bottom < old_rect.top - kTouching &&
+                           box.top > old_rect.bottom + kTouching;
+    if (is_beside && neighbour.has_ink && !neighbour.IsWhiteGround())
+      limit = std::min(limit, std::max(box.left - editors::kLeastMargin, old_rect.right));
+  }
+  return limit;
+}
+
 // The new line has the size of the one beside it, and cells with the same format. Merged cells that continue
 // on the other side of the new line are extended instead.
 bool TableOperationContext::AddLine(Table& table, Axis axis, int line, bool before) {
@@ -63,21 +78,24 @@ bool TableOperationContext::AddLine(Table& table, Axis axis, int line, bool befo
   }
   change.Refresh();
   contents.Follow(editor_, change.GetUndoable());
-  if (axis == Axis::X) KeepOnPage(table, old_rect, change.GetUndoable());
+  if (axis == Axis::X) KeepInItsRoom(table, place, old_rect, change.GetUndoable());
   change.Done(selected);
   editor_.ReportScriptResult(axis == Axis::X ? "AddCol" : "AddRow", true);
   return true;
 }
 
-// The table stays as wide as it was, or else gets as wide as there is room.
-void TableOperationContext::KeepOnPage(Table& table, const CJXQ_FloatRect& old_rect, Undoable undoable) {
+// The table stays as wide as it was, or else gets as wide as there is room. If the others need their widths,
+// the new column becomes a narrow one.
+void TableOperationContext::KeepInItsRoom(Table& table, int new_column, const CJXQ_FloatRect& old_rect,
+                                          Undoable undoable) {
+  constexpr float kNarrow = 16;
   const CJXQ_FloatRect rect = table.GetObjectRect();
-  const float beyond_page = rect.right - table.GetPDFPage()->GetBBox().right;
-  if (beyond_page < editors::kTolerance) return;
-  const float slack = GetTotalColumnSlack(table);
-  for (const float excess : {rect.Width() - old_rect.Width(), beyond_page}) {
-    if (slack - excess < editors::kTolerance) continue;
-    ScaleColumnWidths(table, 1 - excess / rect.Width(), undoable);
-    return;
-  }
+  const float beyond = rect.right - FindRightLimit(editor_, table, old_rect);
+  if (beyond < editors::kTolerance) return;
+  const float growth = rect.Width() - old_rect.Width(), slack = GetTotalColumnSlack(table);
+  const float excess = slack - growth >= editors::kTolerance ? growth : std::min(beyond, slack);
+  ScaleColumnWidths(table, 1 - excess / rect.Width(), undoable);
+  const TableAxis along(table, Axis::X);
+  const float rest = std::min(beyond - excess, along.GetSize(new_column) - kNarrow);
+  if (rest >= editors::kTolerance) ChangeSizes(along, {{new_column, -rest}}, undoable);
 }

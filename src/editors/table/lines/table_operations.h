@@ -78,7 +78,8 @@ class TableOperationContext {
 
   // ---- Inserting; insert_lines.cpp. New rows and columns have the format of the one beside them. ----
   bool AddRow(Table& table, int row, bool before) { return AddLine(table, base::Axis::Y, row, before); }
-  // The columns become narrower if the table would not fit on its page, unless their contents need the space.
+  // The columns become narrower if the table would leave its page or cover what stands beside it, unless
+  // their contents need the space.
   bool AddColumn(Table& table, int column, bool before) {
     return AddLine(table, base::Axis::X, column, before);
   }
@@ -110,7 +111,7 @@ class TableOperationContext {
   std::optional<float> GetSize(CJXQPDF_EditHandle* handle, base::Axis axis) const;
 
   bool AddLine(Table& table, base::Axis axis, int line, bool before);
-  void KeepOnPage(Table& table, const CJXQ_FloatRect& old_rect, Undoable undoable);
+  void KeepInItsRoom(Table& table, int new_column, const CJXQ_FloatRect& old_rect, Undoable undoable);
 
   bool DeleteSelected(CJXQPDF_EditHandle* handle, base::Axis axis);
 
