@@ -296,8 +296,8 @@ pdf::SelectionKind CJXQPDF_EditManager::GetSelectionKind() const {
 void CJXQPDF_EditManager::OpenPage(CPDFSDK_ViewPage& page) { session_->Open(page); }
 
 bool CJXQPDF_EditManager::IsTextDecoration(const CPDFSDK_ViewPage& page,
-                                           const CJXQPDF_PathObject& path) const {
-  return session_->IsTextDecoration(page, path);
+                                           const CJXQPDF_PageObject& object) const {
+  return session_->IsTextDecoration(page, object);
 }
 
 // Hidden objects are on the page all the same, although their handles count as removed.

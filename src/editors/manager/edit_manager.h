@@ -151,8 +151,8 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   // manager; null for none.
   void SetPublisherNotice(const layout::PublisherNotice* notice) { publisher_notice_ = notice; }
   const layout::PublisherNotice* GetPublisherNotice() const { return publisher_notice_; }
-  // Returns whether a path is an underline or the like, which is edited with its text.
-  bool IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const;
+  // Returns whether an object is an underline or the like, which is edited with its text, or a ruling.
+  bool IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PageObject& object) const;
   // Writes the content of all edited pages. Must be called before pages are saved, printed or read.
   bool WriteEditedPages();
   bool ReleasePage(CPDFSDK_ViewPage* page);

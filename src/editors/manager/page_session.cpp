@@ -76,9 +76,9 @@ std::vector<MergeSectionRecord> PageSession::FindTexts(CPDFSDK_ViewPage& page) {
   return std::move(texts.tables);
 }
 
-bool PageSession::IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const {
+bool PageSession::IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PageObject& object) const {
   const auto found = decorations_.find(&page);
-  return found != decorations_.end() && found->second.contains(&path);
+  return found != decorations_.end() && found->second.contains(&object);
 }
 
 bool PageSession::Write(CPDFSDK_ViewPage& page) {

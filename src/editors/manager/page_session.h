@@ -37,9 +37,9 @@ class PageSession {
     decorations_[&page] = std::move(decorations);
   }
 
-  // Returns whether the path is an underline or the like, or a ruling of a table. Such paths have no handles:
-  // they are edited with their text or table.
-  bool IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PathObject& path) const;
+  // Returns whether the object is an underline or the like, or a ruling of a table. Such objects have no
+  // handles: they are edited with their text or table.
+  bool IsTextDecoration(const CPDFSDK_ViewPage& page, const CJXQPDF_PageObject& object) const;
 
  private:
   // Makes the handles of text blocks. Returns the tables that were found, with the text in their cells.

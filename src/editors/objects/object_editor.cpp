@@ -43,12 +43,15 @@ void ObjectEditor::ForEachObject(
   const pdf::PageObjectType type = TypeOf(kind_);
   const CJXQPDF_Page* const pdf_page = page.PageViewGetPDFPage();
   if (!pdf_page) return;
+  const auto is_editable = [&](const CJXQPDF_PageObject& object) {
+    return object.GetType() == type && !GetManager()->IsTextDecoration(page, object);
+  };
   for (const auto& object : pdf_page->GetObjects()) {
-    if (object->GetType() == type && IsEditable(page, *object)) visit(*object, nullptr);
+    if (is_editable(*object)) visit(*object, nullptr);
     CJXQPDF_FormObject* const form = object->AsForm();
     if (!form || !form->form || !EntersForm(*form)) continue;
     for (const auto& inner : form->form->GetObjects()) {
-      if (inner->GetType() == type && IsEditable(page, *inner)) visit(*inner, form);
+      if (is_editable(*inner)) visit(*inner, form);
     }
   }
 }

@@ -29,8 +29,7 @@ class ObjectEditor : public IJXQPDF_EditorBase {
   bool HasTextInput() const override { return false; }
 
  protected:
-  // These tell which objects can be edited, and the objects of which forms.
-  virtual bool IsEditable(const CPDFSDK_ViewPage&, const CJXQPDF_PageObject&) const { return true; }
+  // Tells whether the objects of a form can be edited.
   virtual bool EntersForm(const CJXQPDF_FormObject&) const { return true; }
   // Adds a new object at the top of its page as one undo step.
   bool AddNewObject(const HandlePtr& handle);

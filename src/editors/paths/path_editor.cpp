@@ -15,10 +15,6 @@
 
 using editors::PathPaint;
 
-bool CJXQPDF_PathEditor::IsEditable(const CPDFSDK_ViewPage& page, const CJXQPDF_PageObject& path) const {
-  return !GetManager()->IsTextDecoration(page, *path.AsPath());
-}
-
 // ---- Commands ----
 
 bool CJXQPDF_PathEditor::ExecuteCommand(Handle* handle, const editors::EditCommand& command,

@@ -121,10 +121,6 @@ class CJXQPDF_PathEditor final : public editors::ObjectEditor {
   bool HitRotateGrip(CPDFSDK_ViewPage* page, Handle* handle, CJXQ_PointF point) override;
   std::optional<int> HitGrip(Handle* handle, CJXQ_PointF point) override;
 
- protected:
-  // Underlines and highlights are edited with their text.
-  bool IsEditable(const CPDFSDK_ViewPage& page, const CJXQPDF_PageObject& path) const override;
-
  private:
   template <class Item, class Value>
   bool ChangeLine(Handle* handle, Value CJXQ_StrokeStyleData::*member, const Value& value, Undoable undoable);

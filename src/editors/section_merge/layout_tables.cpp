@@ -183,6 +183,13 @@ void FillCell(const Element& element, LrTableDataCell& cell) {
   }
 }
 
+// Some programs draw each rule as a picture of a single pixel.
+bool IsPictureOfRule(const CJXQPDF_PageObject& object) {
+  constexpr float kThickest = 3;
+  const CJXQ_FloatRect& box = object.GetPaintedBox();
+  return object.IsImage() && std::min(box.Width(), box.Height()) < kThickest;
+}
+
 // Returns the width of the thinnest bar that a filled path draws; infinite for none.
 float ThinnestBar(const CJXQPDF_PathObject& path) {
   float thinnest = std::numeric_limits<float>::infinity();
@@ -241,7 +248,8 @@ LrTable ReadTable(const Element& element) {
     if (child->Is(kRulings)) {
       layout::ForEachContentElement(*child, [&](layout::CJXQDFLR_ContentElement& content) {
         CJXQPDF_PageObject* const object = FindObjectOnPage(content);
-        if (object && content.IsPath() && !std::ranges::count(table.ruling_objects, object))
+        if (object && (content.IsPath() || IsPictureOfRule(*object)) &&
+            !std::ranges::count(table.ruling_objects, object))
           table.ruling_objects.push_back(object);
       });
     }

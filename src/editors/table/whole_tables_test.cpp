@@ -403,6 +403,62 @@ TEST(WholeTables, WhatThePageDrewMovesDownUnchangedWhenARowGrows) {
   session.ExpectUndoAndRedo(first);
 }
 
+// Each rule is a picture of one pixel.
+TEST(WholeTables, RulesThatArePicturesFollowTheRowsAndGiveWayToNewOnes) {
+  std::string rules;
+  const auto add_rule = [&](float left, float bottom, float width, float height) {
+    std::ostringstream rule;
+    rule << "q " << width << " 0 0 " << height << ' ' << left << ' ' << bottom
+         << " cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 00> EI Q ";
+    rules += rule.str();
+  };
+  for (const float y : {700.0f, 670.0f, 640.0f}) add_rule(50, y, 200, 0.5f);
+  for (const float y : {670.0f, 640.0f}) {
+    for (const float x : {50.0f, 150.0f, 249.5f}) add_rule(x, y, 0.5f, 30);
+  }
+  TableSession session(
+      TableSession::Drawn::Here,
+      rules +
+          "BT /F1 10 Tf 55 681 Td (Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 0 "
+          "Td (Dogwood) Tj ET");
+  const auto pictures = [&] {
+    std::vector<CJXQ_FloatRect> boxes;
+    for (const auto& object : session.page().GetObjects()) {
+      if (object->IsImage()) boxes.push_back(object->GetPaintedBox());
+    }
+    return boxes;
+  };
+  const std::string first = session.ContentAtRest();
+  const float growth = GrowFirstRow(session);
+  ASSERT_EQ(pictures().size(), 9u);
+  EXPECT_NEAR(pictures()[2].bottom, 640 - growth, 0.1) << "the lowest rule";
+  EXPECT_NEAR(pictures()[3].Height(), 30 + growth, 0.1) << "the left side of the first row";
+  session.ExpectUndoAndRedo(first);
+
+  session.Select(0, 0, 0, 0);
+  const TableCommandRecord insert(command::kInsertColumnRight);
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), insert, &session.view));
+  EXPECT_TRUE(pictures().empty());
+}
+
+TEST(WholeTables, ANewColumnDoesNotCoverWhatStandsBesideTheTable) {
+  for (const std::string beside : {"BT /F1 10 Tf 265 655 Td (Next) Tj ET", "265 600 m 265 720 l S"}) {
+    SCOPED_TRACE(beside);
+    TableSession session(TableSession::Drawn::Here,
+                         "50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 re S BT "
+                         "/F1 10 Tf 55 681 Td "
+                         "(Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 0 Td (Dogwood) Tj ET " +
+                             beside);
+    const std::string first = session.ContentAtRest();
+    session.Select(0, 0, 0, 0);
+    const TableCommandRecord insert(command::kInsertColumnRight);
+    ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), insert, &session.view));
+    EXPECT_EQ(session.table().GetColumnCount(), 3);
+    EXPECT_LT(session.table().GetObjectRect().right, 264);
+    session.ExpectUndoAndRedo(first);
+  }
+}
+
 // A frame with round corners grows with its table, and a small drawing near the end of a cell is not
 // stretched.
 TEST(WholeTables, FramesGrowAndDrawingsKeepTheirShape) {

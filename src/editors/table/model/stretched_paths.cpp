@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "base/function_ref.h"
+#include "pdf/page/images/image_object.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
 
@@ -68,6 +69,16 @@ bool MovePoints(CJXQPDF_Path& path, const CJXQ_Matrix& matrix,
   return is_stretched;
 }
 
+// Lays a picture so that its edges are moved by their ways on the page.
+void StretchPicture(CJXQPDF_ImageObject& picture, const CJXQ_FloatRect& box,
+                    base::FunctionRef<CJXQ_PointF(CJXQ_PointF)> way_of) {
+  const CJXQ_PointF low = way_of({box.left, box.bottom}), high = way_of({box.right, box.top});
+  const auto scale = [](float size, float by) { return size > 0 ? (size + by) / size : 1; };
+  const float across = scale(box.Width(), high.x - low.x), up = scale(box.Height(), high.y - low.y);
+  picture.matrix.Concat({across, 0, 0, up, box.left * (1 - across) + low.x, box.bottom * (1 - up) + low.y});
+  picture.CalcBoundingBox();
+}
+
 bool IsSamePlace(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
   constexpr float kSamePlace = 0.1f;
   return std::abs(a.left - b.left) <= kSamePlace && std::abs(a.right - b.right) <= kSamePlace &&
@@ -76,15 +87,21 @@ bool IsSamePlace(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
 
 }  // namespace
 
-void StretchedPaths::Set(const std::vector<CJXQPDF_PageObject*>& paths, const TableBorderGrid& grid) {
+void StretchedPaths::Set(const std::vector<CJXQPDF_PageObject*>& objects, const TableBorderGrid& grid) {
   entries_.clear();
   xs_ = grid.xs;
   ys_ = grid.ys;
-  for (CJXQPDF_PageObject* const object : paths) {
-    CJXQPDF_PathObject* const path = object->AsPath();
-    if (!path) continue;
-    const CJXQ_FloatRect box = path->GetPaintedBox();
-    entries_.push_back({path, {path->path, path->clip_path}, path->matrix, box, box, box});
+  for (CJXQPDF_PageObject* const object : objects) {
+    const CJXQPDF_PathObject* const path = object->AsPath();
+    if (!path && !object->IsImage()) continue;
+    const CJXQ_FloatRect box = object->GetPaintedBox();
+    entries_.push_back({.object = object,
+                        .is_picture = !path,
+                        .shape = {path ? path->path : CJXQPDF_Path(), object->clip_path},
+                        .matrix = *object->GetMatrix(),
+                        .original = box,
+                        .whole = box,
+                        .placed = box});
   }
   using Rect = CJXQ_FloatRect;
   JoinPieces(&Rect::bottom, &Rect::top, &Rect::left, &Rect::right);
@@ -126,23 +143,22 @@ void StretchedPaths::JoinPieces(Side low, Side high, Side near, Side far) {
 void StretchedPaths::Place(const CJXQPDF_Page& page, const TableBorderGrid& grid) {
   if (entries_.empty() || grid.rows.empty()) return;
   const DrawnLines columns(base::Axis::X, xs_, grid), rows(base::Axis::Y, ys_, grid);
-  // Something else may stand at the address of a path that was destroyed.
-  std::unordered_set<const CJXQPDF_PageObject*> on_page;
+  // Something else may stand at the address of an object that was destroyed.
+  std::unordered_set<const CJXQPDF_PageObject*> paths, pictures;
   for (const auto& object : page.GetObjects()) {
-    if (object->IsPath()) on_page.insert(object.get());
+    if (object->IsPath()) paths.insert(object.get());
+    if (object->IsImage()) pictures.insert(object.get());
   }
   for (Entry& entry : entries_) {
-    if (on_page.contains(entry.path) && IsSamePlace(entry.path->GetPaintedBox(), entry.placed))
+    if ((entry.is_picture ? pictures : paths).contains(entry.object) &&
+        IsSamePlace(entry.object->GetPaintedBox(), entry.placed))
       Stretch(entry, columns, rows);
   }
 }
 
 void StretchedPaths::Stretch(Entry& entry, const DrawnLines& columns, const DrawnLines& rows) {
-  CJXQPDF_PathObject& path = *entry.path;
-  path.path = entry.shape.path;
-  path.clip_path = entry.shape.clip;
-  path.matrix = entry.matrix;
-  const bool keeps_corners = !HasOnlyUprightLines(path.path, path.matrix);
+  CJXQPDF_PathObject* const path = entry.object->AsPath();
+  const bool keeps_corners = path && !HasOnlyUprightLines(entry.shape.path, entry.matrix);
   const CJXQ_FloatRect &box = entry.original, &whole = entry.whole;
   const PathStretch across(columns, box.left, box.right, columns.CoversAny(whole.left, whole.right),
                            keeps_corners);
@@ -150,18 +166,29 @@ void StretchedPaths::Stretch(Entry& entry, const DrawnLines& columns, const Draw
   const auto way_of = [&](CJXQ_PointF point) {
     return CJXQ_PointF{across.ShiftOf(point.x), down.ShiftOf(point.y)};
   };
-  const bool is_stretched = MovePoints(path.path, path.matrix, way_of);
-  path.CalcBoundingBox();
-  entry.placed = path.GetPaintedBox();
-  if (path.clip_path.IsNull() || path.clip_path.GetClipBox().ContainsRect(entry.placed)) return;
+  CJXQPDF_ClipPath& clip_path = entry.object->clip_path;
+  clip_path = entry.shape.clip;
+  bool is_stretched = false;
+  if (path) {
+    path->path = entry.shape.path;
+    path->matrix = entry.matrix;
+    is_stretched = MovePoints(path->path, path->matrix, way_of);
+    path->CalcBoundingBox();
+  } else {
+    CJXQPDF_ImageObject& picture = *entry.object->AsImage();
+    picture.matrix = entry.matrix;
+    StretchPicture(picture, box, way_of);
+  }
+  entry.placed = entry.object->GetPaintedBox();
+  if (clip_path.IsNull() || clip_path.GetClipBox().ContainsRect(entry.placed)) return;
   std::vector<CJXQPDF_Path> clips;
-  for (const auto* const clip : path.clip_path->paths.FromBottom()) clips.push_back(clip->path);
+  for (const auto* const clip : clip_path->paths.FromBottom()) clips.push_back(clip->path);
   for (size_t i = 0; i < clips.size(); ++i) {
     MovePoints(clips[i], {}, way_of);
     // It may leave out the lines of a text, which don't stay where they were.
     const bool has_parts =
         std::ranges::count(clips[i].GetPoints(), pdf::PointKind::Move, &CJXQ_PathPoint::kind) > 1;
-    path.clip_path.ReplacePath(
+    clip_path.ReplacePath(
         i, is_stretched && has_parts ? CJXQPDF_Path::FromRect(clips[i]->GetBoundingBox()) : clips[i]);
   }
 }
@@ -173,7 +200,7 @@ std::unordered_set<const CJXQPDF_PageObject*> StretchedPaths::FindInRemovedLines
   const DrawnLines columns(base::Axis::X, xs_, grid), rows(base::Axis::Y, ys_, grid);
   for (const Entry& entry : entries_) {
     const CJXQ_FloatRect& box = entry.original;
-    if (columns.IsGone(box.left, box.right) || rows.IsGone(box.bottom, box.top)) found.insert(entry.path);
+    if (columns.IsGone(box.left, box.right) || rows.IsGone(box.bottom, box.top)) found.insert(entry.object);
   }
   return found;
 }
@@ -184,5 +211,5 @@ void StretchedPaths::MarkMoved(CJXQ_PointF by) {
 
 void StretchedPaths::Forget(const std::vector<CJXQPDF_PageObject*>& paths) {
   const std::unordered_set<const CJXQPDF_PageObject*> gone(paths.begin(), paths.end());
-  std::erase_if(entries_, [&](const Entry& entry) { return gone.contains(entry.path); });
+  std::erase_if(entries_, [&](const Entry& entry) { return gone.contains(entry.object); });
 }

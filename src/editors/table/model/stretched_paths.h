@@ -1,7 +1,7 @@
 #pragma once
 
-// The paths that a page has drawn a table with. They stay as they are while its rows and columns grow and
-// move: only their edges go with those of the table.
+// The paths that a page has drawn a table with, or the thin pictures that some programs draw rules with. They
+// stay as they are while its rows and columns grow and move: only their edges go with those of the table.
 
 #include <unordered_set>
 #include <vector>
@@ -13,8 +13,8 @@
 
 class StretchedPaths {
  public:
-  // The paths as they are now belong to this grid.
-  void Set(const std::vector<CJXQPDF_PageObject*>& paths, const TableBorderGrid& grid);
+  // The objects as they are now belong to this grid.
+  void Set(const std::vector<CJXQPDF_PageObject*>& objects, const TableBorderGrid& grid);
   // Leaves out what the page doesn't list at present, or what somebody else has moved.
   void Place(const CJXQPDF_Page& page, const TableBorderGrid& grid);
   // Returns those that stood only in rows or columns which have been removed. Some may have been destroyed.
@@ -25,8 +25,9 @@ class StretchedPaths {
 
  private:
   struct Entry {
-    CJXQPDF_PathObject* path;
-    editors::ClippedPath shape;
+    CJXQPDF_PageObject* object;
+    bool is_picture;
+    editors::ClippedPath shape;  // a picture has only a clip
     CJXQ_Matrix matrix;
     CJXQ_FloatRect original;  // the box of that
     CJXQ_FloatRect whole;     // or of the rule that it is a piece of
