@@ -358,6 +358,19 @@ TEST_P(GrowingText, StaysOnThePage) {
   EXPECT_NEAR(HeightOf(u'k'), 22, 0.01);
 }
 
+// No page is long enough for this.
+TEST_P(GrowingText, LinesOfAnEndlessTextStayReadable) {
+  Open(
+      "BT /F 10 Tf 12 TL 50 146 Td (Over the hills and far away from here where) Tj T* "
+      "(the cows graze all day long in the grass, as) Tj T* (they always did when we were kids) Tj ET");
+  host->Click(0, {50.5f, 149});
+  std::u16string text;
+  for (int i = 0; i < 40; ++i) text += u"on and on and up and up and down again we go ";
+  host->Type(u"X " + text);
+  const float first = HeightOf(u'X');
+  EXPECT_GT(first - HeightOf(u'O'), 35 * 10);
+}
+
 TEST_P(GrowingText, LinesFarApartStandForThemselves) {
   Open("BT /F 10 Tf 50 500 Td (Report) Tj 0 -60 Td (Members) Tj 0 -60 Td (Business) Tj ET");
   host->Click(0, {70, 503});

@@ -100,15 +100,33 @@ float CJXQPDF_VariableText::ReachBelow() const {
   return std::max(line.descent - lowest - kFreeBelow * line.Height(), 0.0f);
 }
 
+static float LargestSize(const CSection& section, const CJXQPVT_LineInfo& line) {
+  float size = 0;
+  for (int i = std::max(line.begin_word, 0); i <= line.end_word; ++i) {
+    if (section.words[i].props) size = std::max(size, section.words[i].props->EffectiveSize());
+  }
+  return size;
+}
+
 void CJXQPDF_VariableText::SpaceLines() {
-  constexpr float kClosest = 0.5f;
   pdf::InnerRect content = GetInnerContentRect();
   content.bottom += PlaceLines(/*closer=*/0) + ReachBelow();
   const CSection &first = *sections_.front(), &last = *sections_.back();
   const bool has_lines = first.LineCount() > 0 && last.LineCount() > 0;
   const float top = has_lines ? first.rect.top + first.lines.front().y : 0,
               bottom = has_lines ? last.rect.top + last.lines[last.LowestLine()].y : 0;
-  if (content.bottom > depth_ && bottom > top)
-    content.bottom += PlaceLines(std::min((content.bottom - depth_) / (bottom - top), kClosest));
+  if (content.bottom > depth_ && bottom > top) {
+    constexpr float kTight = 0.75f, kReadable = 1;  // in font sizes
+    float sizes = has_lines ? -LargestSize(first, first.lines.front()) : 0;
+    for (const auto& section : sections_) {
+      for (const CJXQPVT_LineInfo& line : section->lines) sizes += LargestSize(*section, line);
+    }
+    const auto share_down_to = [&](float least) {
+      return std::max(1 - least * sizes / (bottom - top), 0.0f);
+    };
+    // A text that leaves the page all the same gains nothing by tight lines.
+    const float needed = (content.bottom - depth_) / (bottom - top);
+    content.bottom += PlaceLines(needed <= share_down_to(kTight) ? needed : share_down_to(kReadable));
+  }
   SetContentRect(content);
 }
