@@ -201,6 +201,122 @@ std::vector<float> FindDistances(const CJXQPDF_Page& page, const CJXQ_Matrix& to
   return distances;
 }
 
+// The lines above and below one, from top to bottom, and what stands beside it.
+struct LinesAround {
+  struct Row {
+    float baseline;
+    bool is_alike;  // begins or ends at the same place, in the same font
+  };
+  // Lines that stand evenly.
+  struct Run {
+    bool Holds(float y) const { return y < rows.front().baseline && y > rows.back().baseline; }
+
+    std::span<const Row> rows;
+    float distance;
+    bool has_pair;  // the next line is of the same kind
+  };
+
+  static float DistanceBelow(std::vector<Row>::const_iterator row) {
+    return row->baseline - std::next(row)->baseline;
+  }
+  static bool IsAsFar(std::vector<Row>::const_iterator row, float distance, float font_size) {
+    constexpr float kSameDistance = 0.04f;  // in font sizes
+    return std::abs(DistanceBelow(row) - distance) < kSameDistance * font_size;
+  }
+
+  // Returns the lines that stand as far apart as a line and its next one, above or below it.
+  Run FindEvenRun(std::vector<Row>::const_iterator own, bool is_above, float font_size) const {
+    const auto next = is_above ? std::prev(own) : std::next(own);
+    const float distance = std::abs(own->baseline - next->baseline);
+    auto first = own, last = own;
+    while (first != rows.begin() && IsAsFar(std::prev(first), distance, font_size)) --first;
+    while (std::next(last) != rows.end() && IsAsFar(last, distance, font_size)) ++last;
+    return {{first, std::next(last)}, distance, next->is_alike};
+  }
+  // Returns how many lines of the kind stand so far above another one.
+  int CountAlikePairs(float distance, float font_size) const {
+    int count = 0;
+    for (auto row = rows.begin(); std::next(row) != rows.end(); ++row)
+      count += row->is_alike && std::next(row)->is_alike && IsAsFar(row, distance, font_size);
+    return count;
+  }
+
+  std::vector<Row> rows;     // at least the line itself
+  std::vector<float> rules;  // the heights of level ones, and of pictures and forms
+  std::vector<const CJXQPDF_TextObject*> beside;
+};
+
+LinesAround FindLinesAround(const TextBoxLine& line, float baseline, const CJXQPDF_Page& page,
+                            const CJXQ_Matrix& to_upright) {
+  constexpr float kSameBegin = 1.5f;
+  constexpr float kSameSize = 0.05f, kSameRow = 0.5f;  // in font sizes
+  const float size = line.average_font_size;
+  LinesAround around = {.rows = {{baseline, true}}, .rules = {}, .beside = {}};
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (object->IsPath()) {
+      for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*object->AsPath(), to_upright))
+        if (edge.Width() > edge.Height()) around.rules.push_back(edge.top);
+    } else if (!text) {  // boxes to fill in may be forms of their own
+      around.rules.push_back(to_upright.TransformRect(object->GetPaintedBox()).top);
+    }
+    if (!text || !HaveInk({object.get()})) continue;
+    const auto [rect, text_baseline, text_size] = PlaceOf(*text, to_upright);
+    if (rect.right <= line.rect.left || rect.left >= line.rect.right) {
+      if (std::abs(text_baseline - baseline) < kSameRow * size) around.beside.push_back(text);
+      continue;
+    }
+    const bool begins_there = std::abs(rect.left - line.rect.left) < kSameBegin ||
+                              std::abs(rect.right - line.rect.right) < kSameBegin;  // to the left
+    const bool is_alike =
+        begins_there && line.fonts.contains(text->GetFont()) && std::abs(text_size - size) < kSameSize * size;
+    const auto row = std::ranges::find_if(around.rows, [&](const LinesAround::Row& other) {
+      return std::abs(other.baseline - text_baseline) < 1;
+    });
+    if (row == around.rows.end()) {
+      around.rows.push_back({text_baseline, is_alike});
+    } else {
+      row->is_alike |= is_alike;
+    }
+  }
+  std::ranges::sort(around.rows, std::greater(), &LinesAround::Row::baseline);
+  return around;
+}
+
+// Two addresses may stand beside each other, or a list and its translation. Tables have more columns, or
+// numbers.
+bool AreOneColumnOfWords(std::span<const CJXQPDF_TextObject* const> texts, const CJXQ_Matrix& to_upright,
+                         float font_size) {
+  constexpr float kWidestBlank = 2;  // in font sizes
+  std::vector<CJXQ_FloatRect> rects;
+  std::ptrdiff_t letters = 0, others = 0;
+  for (const CJXQPDF_TextObject* const text : texts) {
+    rects.push_back(PlaceOf(*text, to_upright).rect);
+    const CJXQ_WideString shown = text->GetUnicodeText();
+    for (const char16_t unit : std::u16string_view(shown))
+      ++(base::MajorClassOf(unit) == base::MajorClass::Letter ? letters : others);
+  }
+  std::ranges::sort(rects, {}, &CJXQ_FloatRect::left);
+  const auto are_apart = [&](const CJXQ_FloatRect& text, const CJXQ_FloatRect& next) {
+    return next.left > text.right + kWidestBlank * font_size;
+  };
+  return letters > others && std::ranges::adjacent_find(rects, are_apart) == rects.end();
+}
+
+// Lists of names or labels. Longer ones may have headings between them, and be double spaced. Shorter ones
+// are known by lines of one kind that are as far apart, there or elsewhere in the column, but for those with
+// an empty line between them.
+bool IsList(const LinesAround::Run& run, const LinesAround& around, float font_size) {
+  constexpr size_t kLongList = 4;
+  constexpr int kLeastAlike = 3, kLeastPairs = 2;
+  constexpr float kWithEmptyLine = 2;  // in font sizes
+  if (run.rows.size() >= kLongList && run.distance < kDoubleSpaced * font_size &&
+      std::ranges::count_if(run.rows, &LinesAround::Row::is_alike) >= kLeastAlike)
+    return true;
+  return run.has_pair && run.distance < kWithEmptyLine * font_size &&
+         around.CountAlikePairs(run.distance, font_size) >= kLeastPairs;
+}
+
 }  // namespace
 
 Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> others,
@@ -301,64 +417,23 @@ bool HasCloserLines(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, flo
 
 std::optional<float> FindEvenDistance(const TextBoxLine& line, float baseline, const CJXQPDF_Page& page,
                                       const CJXQ_Matrix& to_upright) {
-  constexpr int kLeastDistances = 3, kLeastAlike = 3;
-  constexpr float kSameBegin = 1.5f;
-  constexpr float kSameSize = 0.05f, kSameRow = 0.5f, kSameDistance = 0.04f;  // in font sizes
   if (HasFields(page)) return {};  // labels stand as far apart as their fields do
   const float size = line.average_font_size;
-  struct Row {
-    float baseline;
-    bool is_alike;
-  };
-  std::vector<Row> rows = {{baseline, true}};
-  std::vector<float> rules;
-  const auto shares_column = [&](const CJXQ_FloatRect& rect) {
-    return rect.right > line.rect.left && rect.left < line.rect.right;
-  };
-  for (const auto& object : page.GetObjects()) {
-    const CJXQPDF_TextObject* const text = object->AsText();
-    if (object->IsPath()) {
-      for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*object->AsPath(), to_upright))
-        if (edge.Width() > edge.Height()) rules.push_back(edge.top);
-    } else if (!text) {  // boxes to fill in may be forms of their own
-      rules.push_back(to_upright.TransformRect(object->GetPaintedBox()).top);
-    }
-    if (!text || !HaveInk({object.get()})) continue;
-    const auto [rect, text_baseline, text_size] = PlaceOf(*text, to_upright);
-    const bool begins_there = std::abs(rect.left - line.rect.left) < kSameBegin ||
-                              std::abs(rect.right - line.rect.right) < kSameBegin;  // to the left
-    const bool is_alike =
-        begins_there && line.fonts.contains(text->GetFont()) && std::abs(text_size - size) < kSameSize * size;
-    if (!shares_column(rect)) {
-      if (std::abs(text_baseline - baseline) < kSameRow * size) return {};  // the rows of a table
-      continue;
-    }
-    const auto row = std::ranges::find_if(
-        rows, [&](const Row& other) { return std::abs(other.baseline - text_baseline) < 1; });
-    if (row == rows.end()) {
-      rows.push_back({text_baseline, is_alike});
-    } else {
-      row->is_alike |= is_alike;
-    }
-  }
-  std::ranges::sort(rows, std::greater(), &Row::baseline);
-  const auto own = std::ranges::find(rows, baseline, &Row::baseline);
-  const auto distance_below = [](auto row) { return row->baseline - std::next(row)->baseline; };
+  const LinesAround around = FindLinesAround(line, baseline, page, to_upright);
+  if (!around.beside.empty() && !AreOneColumnOfWords(around.beside, to_upright, size)) return {};
+  const auto own = std::ranges::find(around.rows, baseline, &LinesAround::Row::baseline);
   std::optional<float> even;
   for (const bool is_above : {false, true}) {
-    if (is_above ? own == rows.begin() : std::next(own) == rows.end()) continue;
-    const float distance = distance_below(is_above ? std::prev(own) : own);
-    const auto is_even = [&](auto row) {
-      return std::abs(distance_below(row) - distance) < kSameDistance * size;
+    if (is_above ? own == around.rows.begin() : std::next(own) == around.rows.end()) continue;
+    const LinesAround::Run run = around.FindEvenRun(own, is_above, size);
+    if (std::ranges::any_of(around.rules, [&](float rule) { return run.Holds(rule); })) continue;
+    if (run.distance < size) continue;
+    const auto is_closest = [&] {
+      constexpr float kWidest = 1.6f;
+      return run.distance < kWidest * size && !HasCloserLines(page, to_upright, size, run.distance / size);
     };
-    auto first = own, last = own;
-    while (first != rows.begin() && is_even(std::prev(first))) --first;
-    while (std::next(last) != rows.end() && is_even(last)) ++last;
-    const auto lies_within = [&](float rule) { return rule < first->baseline && rule > last->baseline; };
-    if (last - first >= kLeastDistances && distance < kDoubleSpaced * size &&
-        std::count_if(first, std::next(last), [](const Row& row) { return row.is_alike; }) >= kLeastAlike &&
-        std::ranges::none_of(rules, lies_within))
-      even = std::min(even.value_or(distance), distance);
+    if (is_closest() || (around.beside.empty() && IsList(run, around, size)))
+      even = std::min(even.value_or(run.distance), run.distance);
   }
   return even;
 }

@@ -760,6 +760,36 @@ TEST_P(GrowingText, NewLinesStandAsFarFromOthersAsAllDoAroundThem) {
   }
 }
 
+TEST_P(GrowingText, NewLinesStandAsFarFromOthersAsTheirKindDoes) {
+  const auto labels = [](int distance) {
+    return "BT /F 10 Tf " + std::to_string(distance) + " TL 50 " + std::to_string(526 + 2 * distance) +
+           " Td (Post:) Tj T* (Town:) Tj /F 14 Tf 0 -26 Td (Contact) Tj /F 10 Tf T* (House:) Tj T* (Phone:) "
+           "Tj 0 -27 Td (I have seen the rules of this house, and keep them as long) Tj 0 -12 Td (as I live "
+           "there.) Tj ET";
+  };
+  const struct {
+    const char* what;
+    std::string content;
+    float distance;
+  } cases[] = {
+      {"an address beside another one",
+       "BT /F 10 Tf 15 TL 50 530 Td (Farms) Tj /F 13 Tf T* (Mills) Tj /F 10 Tf T* (Houses) Tj /F 13 Tf "
+       "T* (Towns) Tj ET BT /F 10 Tf 250 530 Td (Hills) Tj T* (Lake Road) Tj T* (Old Town) Tj T* "
+       "(Peru) Tj ET",
+       15},
+      {"two labels, as others of the column", labels(17), 17},
+      {"paragraphs with an empty line between them", labels(24), 12}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.content);
+    host->Click(0, {60, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u"\nZebu");
+    EXPECT_NEAR(HeightOf(u'Z'), 500 - c.distance, 1);
+  }
+}
+
 TEST_P(GrowingText, WrapsAsFarApartAsTheLinesOfItsPage) {
   const std::string running_text =
       " BT /F 10 Tf 50 300 Td (There graze the zebus in the sun all day and some of them) Tj 15 TL T* "
