@@ -116,6 +116,17 @@ TEST_P(GrowingText, TakesItsFrameOrGroundAlong) {
   }
 }
 
+TEST_P(GrowingText, KeepsItsDistanceToWhatFollowsOnAWhiteGround) {
+  Open(
+      "1 g 20 20 366 560 re f 0 g 20 530 366 .7 re f BT /F 10 Tf 50 500 Td (Hills) Tj 0 -26 Td (Xylophones) "
+      "Tj "
+      "ET");
+  host->Click(0, {55, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nZebu");
+  EXPECT_NEAR(HeightOf(u'Z') - HeightOf(u'X'), 26, 0.5);
+}
+
 // Web pages are printed with a white ground, which touches the outer frames.
 TEST_P(GrowingText, LeavesTheTextOfTheFrameBesideItInPlace) {
   Open(
