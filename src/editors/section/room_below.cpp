@@ -251,9 +251,10 @@ class Pushing {
     if (is_in_row_ && !goes_on_in_rows) column_ = ColumnOfRow(text, neighbours, text_count);
   }
 
-  // Pushes those in `order`, which goes from top to bottom. Wider gaps than `least_gap` shrink to that, and
-  // to the usual one if nothing more has to move then.
-  std::vector<float> Push(float growth, std::span<const size_t> order, float least_gap) const {
+  // Pushes those in `order`, which goes from top to bottom. Wider gaps than `least_gap` shrink to that.
+  // `enough`: the rest stays where gaps are at least so wide without that.
+  std::vector<float> Push(float growth, std::span<const size_t> order, float least_gap,
+                          float enough = kUsualGap) const {
     std::vector<float> distances(neighbours_.size());
     float push = growth, left = text_.left, right = text_.right, bottom = text_.bottom;
     const auto is_in_the_way = [&](size_t other) {
@@ -270,7 +271,7 @@ class Pushing {
         continue;
       }
       const float gap = IsFoot(next) ? GapAboveFoot(least_gap) : least_gap;
-      if (bottom - next.top - push >= std::min(gap, kUsualGap)) break;
+      if (bottom - next.top - push >= std::min(gap, enough)) break;
       push -= std::max(bottom - next.top - gap, 0.0f);
       if (push <= 0) break;
       // What follows a wide table or picture has to make room for all of that.
@@ -645,6 +646,16 @@ static std::vector<size_t> FindBelow(const CJXQ_FloatRect& text, std::span<const
   return below;
 }
 
+// Whether something moves away from what stands beside it, as one of two columns of a slide.
+static bool PartsRows(std::span<const CJXQ_FloatRect> neighbours, std::span<const size_t> below,
+                      std::span<const float> distances) {
+  return std::ranges::any_of(below, [&](size_t i) {
+    return distances[i] > 0 && std::ranges::any_of(below, [&](size_t other) {
+             return distances[other] != distances[i] && AreInOneRow(neighbours[i], neighbours[other]);
+           });
+  });
+}
+
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                     size_t text_count, std::span<const FixedRule> rules, Floors floors, float line_height) {
   const std::vector<size_t> below = FindBelow(text, neighbours, text_count, rules, floors);
@@ -661,6 +672,9 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
   if (floors.keeps_gaps && stays_in_cell) {
     constexpr float kWidestGap = 36, kStep = 3;
     const Pushing pushing(text, neighbours, text_count, line_height, last_text);
+    pushed.distances = pushing.Push(growth, below, kWidestGap, /*enough=*/kWidestGap);
+    if (std::ranges::all_of(below, has_free_room) && !PartsRows(neighbours, below, pushed.distances))
+      return pushed;
     for (float gap = kWidestGap; gap > kUsualGap; gap -= kStep) {
       pushed.distances = pushing.Push(growth, below, gap);
       if (std::ranges::all_of(below, has_free_room)) return pushed;

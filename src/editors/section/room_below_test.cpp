@@ -224,6 +224,19 @@ TEST(RoomBelow, GapsAboveHeadingsStayWhereThePageHasRoom) {
   }
 }
 
+// A heading and its paragraph stand far enough below to stay, but would then stand closer than before.
+TEST(RoomBelow, WideGapsStayUnlessColumnsWouldPart) {
+  constexpr editors::Floors kFloors = {.usual = 40, .lowest = 4, .foot = 60, .keeps_gaps = true};
+  std::vector<CJXQ_FloatRect> neighbours = {{50, 250, 630, 642}, {50, 250, 560, 626}};
+  const auto push = [&] {
+    return editors::PushDown({50, 250, 672, 700}, 14, neighbours, neighbours.size(), {}, kFloors, 14)
+        .distances;
+  };
+  EXPECT_THAT(push(), testing::ElementsAre(14, 14));
+  neighbours.push_back({300, 500, 630, 642});
+  EXPECT_THAT(push(), testing::ElementsAre(0, 0, 0));
+}
+
 // Behind another text, a number is one of a table beside this one.
 TEST(RoomBelow, NumbersBeforeATableGoWithItsRows) {
   const editors::DrawnTable table = {{40, 260, 500, 705}, {40, 260, 660, 705}, {}};
