@@ -46,8 +46,8 @@ float UsualDistanceOnPage(const CJXQPDF_Page& page, const CJXQ_Matrix& to_uprigh
 bool HasCloserLines(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size, float distance);
 
 // Returns how far a new line shall stand from a single one: as far as the next line above or below it, if no
-// lines of the page are closer, as around addresses, or if all stand evenly there, as lists of names and labels
-// do. Nothing in forms and tables, where lines of one cell stand closer than the rows.
+// lines of the page are closer, as around addresses, or if all stand evenly there, as lists of names and
+// labels do. Nothing in forms and tables, where lines of one cell stand closer than the rows.
 std::optional<float> FindEvenDistance(const TextBoxLine& line, float baseline, const CJXQPDF_Page& page,
                                       const CJXQ_Matrix& to_upright);
 
