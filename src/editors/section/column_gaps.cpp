@@ -229,6 +229,26 @@ bool IsBeforeMargin(const WideGap& gap, std::span<Words* const> lines, const Wor
          lines.size() + texts_around.size() > 1;
 }
 
+// Returns the gaps before answers to tick, as in "yes [ ]  no [ ]": the box stands in the gap, or behind its
+// text.
+std::vector<WideGap> FindGapsBeforeAnswers(Words& line, std::span<const CJXQ_FloatRect> tick_boxes) {
+  constexpr float kFarthest = 1;  // in font sizes
+  std::vector<WideGap> gaps = FindGaps(line, kNarrow);
+  std::erase_if(gaps, [&](const WideGap& gap) {
+    auto word = line.begin() + (gap.blank - line.data());
+    while (word != line.begin() && IsBlank(*word)) --word;
+    const float begin = word->x + word->width, end = gap.behind.end + kFarthest * word->font_size;
+    return std::ranges::none_of(tick_boxes, [&](const CJXQ_FloatRect& box) {
+      const float middle = box.Center().x;
+      const bool is_beside =
+          middle > begin && box.left < end && !(middle > gap.behind.start && middle < gap.behind.end);
+      return is_beside && box.bottom < word->y + word->font_size && box.top > word->y;
+    });
+  });
+  for (WideGap& gap : gaps) gap.is_before_column = true;
+  return gaps;
+}
+
 struct TextBegin {
   CJXQPVT_Word* blank = nullptr;  // before it; null: none
   float place = 0;
@@ -258,15 +278,15 @@ TextBegin FindTextBehindNumber(Words& row) {
 
 }  // namespace
 
-std::vector<std::vector<WideGap>> FindWideGaps(
-    std::span<Words* const> lines, base::FunctionRef<std::vector<CJXQ_FloatRect>()> find_texts_around) {
+std::vector<std::vector<WideGap>> FindWideGaps(std::span<Words* const> lines,
+                                               base::FunctionRef<AroundLines()> find_around) {
   constexpr int kFewestBelow = 2;
   std::vector<std::vector<WideGap>> gaps(lines.size());
   for (Words* const line : lines)
     if (IsScale(*line)) WidenBlanks(*line);
   const auto has_gap = [](Words* line) { return FindWideGap(*line, kNarrow).blank != nullptr; };
   if (std::ranges::none_of(lines, has_gap) || AreJustified(lines)) return gaps;
-  const std::vector<CJXQ_FloatRect> texts_around = find_texts_around();
+  const auto [texts_around, tick_boxes] = find_around();
   std::vector<WideGap> wide;
   for (Words* const line : lines) wide.push_back(FindWideGap(*line, kWide));
   std::vector<WideGap> all;
@@ -289,12 +309,11 @@ std::vector<std::vector<WideGap>> FindWideGaps(
            IsBeforeMargin(narrow, lines, *lines[i], texts_around)))
         gaps[i] = {narrow};
     }
-  }
-  for (size_t i = 0; i < lines.size(); ++i) {
     for (WideGap& gap : gaps[i]) {
       gap.is_before_column = IsBeforeColumn(gap, *lines[i], all, texts_around);
       gap.is_before_lone_text = IsBeforeLoneText(gap, *lines[i], all, texts_around);
     }
+    if (gaps[i].empty()) gaps[i] = FindGapsBeforeAnswers(*lines[i], tick_boxes);
   }
   return gaps;
 }

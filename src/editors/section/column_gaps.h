@@ -21,12 +21,16 @@ struct WideGap {
   bool is_before_lone_text = false;  // it is in no column, and may move aside a little
 };
 
-// Returns those of each line, from left to right. `find_texts_around` returns the boxes of other texts on the
-// page, in the axes of the lines. It is called only when a line may have a gap: most texts are cells and
-// paragraphs without any.
-std::vector<std::vector<WideGap>> FindWideGaps(
-    std::span<std::vector<CJXQPVT_Word>* const> lines,
-    base::FunctionRef<std::vector<CJXQ_FloatRect>()> find_texts_around);
+// What else the page has, in the axes of the lines.
+struct AroundLines {
+  std::vector<CJXQ_FloatRect> texts;       // other ones
+  std::vector<CJXQ_FloatRect> tick_boxes;  // drawn in the lines
+};
+
+// Returns those of each line, from left to right. `find_around` is called only when a line may have a gap:
+// most texts are cells and paragraphs without any.
+std::vector<std::vector<WideGap>> FindWideGaps(std::span<std::vector<CJXQPVT_Word>* const> lines,
+                                               base::FunctionRef<AroundLines()> find_around);
 
 // Rows may begin with a number, a time or a box to tick, before texts that stand below each other. The blanks
 // there get the style kBeforeColumn: if such a row needs another line, that begins where its text does.

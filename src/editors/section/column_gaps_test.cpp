@@ -81,10 +81,27 @@ TEST(ColumnGaps, WideBlanksPartTextsUnlessTheyFillALine) {
     SCOPED_TRACE(c.what);
     Lines lines = Typewritten(c.rows);
     std::vector<size_t> counts;
-    for (const auto& gaps :
-         editors::FindWideGaps(PointersTo(lines), [] { return std::vector<CJXQ_FloatRect>(); }))
+    for (const auto& gaps : editors::FindWideGaps(PointersTo(lines), [] { return editors::AroundLines(); }))
       counts.push_back(gaps.size());
     EXPECT_EQ(counts, c.gaps);
+  }
+}
+
+TEST(ColumnGaps, AnswersStayBesideTheirBoxes) {
+  const struct {
+    const char* what;
+    CJXQ_FloatRect box;
+    size_t gaps;
+  } cases[] = {{"behind the answer", {88, 98, 0, 10}, 1},
+               {"before it", {56, 66, 0, 10}, 1},
+               {"on another line", {88, 98, 20, 30}, 0},
+               {"far behind", {130, 140, 0, 10}, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Lines lines = Typewritten({u"I agree    yes"});
+    const auto gaps = editors::FindWideGaps(
+        PointersTo(lines), [&] { return editors::AroundLines{.texts = {}, .tick_boxes = {c.box}}; });
+    EXPECT_EQ(gaps[0].size(), c.gaps);
   }
 }
 

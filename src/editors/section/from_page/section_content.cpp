@@ -70,21 +70,29 @@ bool HasLoneBlankBehind(const TextBoxLine& line, const CJXQPDF_Page& page, const
 
 // ---- What else the page tells ----
 
-// Where the texts of a page stand, but for those in the rows of the block.
-std::vector<CJXQ_FloatRect> FindTextsAround(const TextBoxBlock& block, const CJXQPDF_Page& page,
-                                            const CJXQ_Matrix& to_upright) {
-  constexpr float kFarAway = 12;  // in heights of a line
-  std::vector<CJXQ_FloatRect> texts;
-  const float reach = block.lines.empty() ? 0 : kFarAway * block.lines[0].rect.Height();
+// Finds the texts of a page, but for those in the rows of the block, and the boxes to tick in these.
+editors::AroundLines FindAroundLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
+                                     const CJXQ_Matrix& to_upright) {
+  constexpr float kFarAway = 12, kSmallest = 0.6f, kLargest = 2;  // in heights of a line
+  constexpr float kSquare = 1;
+  editors::AroundLines around;
+  const float line_height = block.lines.empty() ? 0 : block.lines[0].rect.Height(),
+              reach = kFarAway * line_height;
+  const auto is_tick_box = [&](const CJXQ_FloatRect& box) {
+    return std::abs(box.Width() - box.Height()) < kSquare && box.Height() > kSmallest * line_height &&
+           box.Height() < kLargest * line_height;
+  };
   for (const auto& object : page.GetObjects()) {
-    if (!object->IsText()) continue;
-    const CJXQ_FloatRect text = to_upright.TransformRect(object->GetPaintedBox());
-    const float middle = text.Center().y;
+    const CJXQ_FloatRect box = to_upright.TransformRect(object->GetPaintedBox());
+    const float middle = box.Center().y;
     const bool is_in_row = middle < block.rect.top && middle > block.rect.bottom;
-    if (!is_in_row && middle < block.rect.top + reach && middle > block.rect.bottom - reach)
-      texts.push_back(text);
+    if (!object->IsText()) {
+      if (is_in_row && is_tick_box(box)) around.tick_boxes.push_back(box);
+    } else if (!is_in_row && middle < block.rect.top + reach && middle > block.rect.bottom - reach) {
+      around.texts.push_back(box);
+    }
   }
-  return texts;
+  return around;
 }
 
 // Long Latin names don't turn a Hebrew paragraph, though they may have most of its letters. One that runs to
@@ -318,7 +326,7 @@ class Converter::BlockReader {
       words.push_back(&line.words);
       have_leaders.push_back(editors::MarkLeader(line.words));
     }
-    gaps_ = editors::FindWideGaps(words, [&] { return FindTextsAround(block_, page_, to_upright_); });
+    gaps_ = editors::FindWideGaps(words, [&] { return FindAroundLines(block_, page_, to_upright_); });
     // The entries of a table of contents end at their page numbers, and may begin at several places: as if
     // they were set to the right.
     int entries = 0;
