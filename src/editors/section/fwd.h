@@ -12,6 +12,7 @@ struct SectionObjectsItem;
 
 namespace editors {
 class AnnotationsOnText;
+struct GapRange;
 struct RoomBeside;
 struct TextOnPage;
 }  // namespace editors

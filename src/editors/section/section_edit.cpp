@@ -11,6 +11,7 @@
 #include "editors/section/controller/section_undo.h"
 #include "editors/section/moving.h"
 #include "editors/section/text_converter.h"
+#include "editors/section/typeset_gaps.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
 #include "pdf/form/controls/keys.h"
@@ -300,16 +301,38 @@ void Section::SelectAccentedLetter(int begin) {
 bool Section::OnDeleteKey() {
   EndComposition(/*clear_composing=*/true);
   if (!edit_.IsSelected()) SelectAccentedLetter(edit_.GetCaretIndex());
-  const Place next = edit_.WordIndexToWordPlace(edit_.GetCaretIndex() + 1);
-  edit_.IsSelected() ? DeleteSelection() : DeleteLetter(next, &CJXQ_Edit::Delete);
+  if (edit_.IsSelected()) return DeleteSelection();
+  edit_.BeginGroupUndo();
+  PassGaps(editors::FindGapsBehind(edit_, edit_.GetCaretIndex()), /*forward=*/true);
+  DeleteLetter(edit_.WordIndexToWordPlace(edit_.GetCaretIndex() + 1), &CJXQ_Edit::Delete);
+  edit_.EndGroupUndo();
   return true;
 }
 
 bool Section::OnBackDeleteKey() {
   EndComposition(/*clear_composing=*/true);
   if (!edit_.IsSelected()) SelectAccentedLetter(edit_.GetCaretIndex() - 2);
-  edit_.IsSelected() ? DeleteSelection() : DeleteLetter(edit_.GetCaretWordPlace(), &CJXQ_Edit::Backspace);
+  if (edit_.IsSelected()) return DeleteSelection();
+  edit_.BeginGroupUndo();
+  PassGaps(editors::FindGapsBefore(edit_, edit_.GetCaretIndex()), /*forward=*/false);
+  DeleteLetter(edit_.GetCaretWordPlace(), &CJXQ_Edit::Backspace);
+  edit_.EndGroupUndo();
   return true;
+}
+
+// A letter leaves its gaps to the next one that is typed there. Once its neighbour goes as well, so does the
+// gap between the two.
+void Section::PassGaps(const editors::GapRange& gaps, bool forward) {
+  if (gaps.IsEmpty()) return;
+  const bool was_letter_deleted =
+      !(forward ? editors::FindGapsBefore(edit_, gaps.begin) : editors::FindGapsBehind(edit_, gaps.end))
+           .IsEmpty();
+  if (was_letter_deleted) {
+    edit_.SetSelByIndex(gaps.begin, gaps.end);
+    edit_.Clear();
+  } else {
+    edit_.SetCaretByIndex(forward ? gaps.end : gaps.begin);
+  }
 }
 
 // Signs and raised numbers don't tell how words look.

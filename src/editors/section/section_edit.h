@@ -348,7 +348,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // The next text will look like what was deleted there, as people delete words key by key to type others;
   // else like that before the caret.
   void TypeAt(const Place& caret);
-  void TypeAsSelected();  // if anything is selected
+  void TypeAsSelected();                                       // if anything is selected
+  void PassGaps(const editors::GapRange& gaps, bool forward);  // before a letter there is deleted
   void SelectAccentedLetter(int begin);
   bool DeleteLetter(const Place& place, bool (CJXQ_Edit::*remove)());
   bool DeleteKeepingBlank(bool (CJXQ_Edit::*remove)());

@@ -9,6 +9,7 @@
 #include "editors/clipboard/clipboard_data.h"
 #include "editors/clipboard/rich_paste.h"
 #include "editors/section/section_edit.h"
+#include "editors/section/typeset_gaps.h"
 #include "editors/section/typing_properties.h"
 #include "pdf/annot/free_text_entries.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -72,7 +73,13 @@ bool Section::InsertText(std::u16string_view text) {
   const int requested = RequestedFont(word_props_);
   CJXQPVT_WordProps props = editors::TypingProps(word_props_);
   size_t index = 0;
-  TurnForVertical(base::NextCodePoint(text, index), props);
+  const char32_t first = base::NextCodePoint(text, index);
+  TurnForVertical(first, props);
+  if (!edit_.IsSelected()) {
+    const int at = edit_.GetCaretIndex();
+    const editors::GapRange gaps = editors::FindPlaceAmongGaps(edit_, at, first);
+    if (gaps != editors::GapRange{at, at}) edit_.SetSelByIndex(gaps.begin, gaps.end);
+  }
   const std::optional<CJXQPVT_WordProps> thai = PropsInThaiFont(*fonts_, text, props);
   if (thai) props = *thai;
   const bool done = thai ? edit_.InsertText(text, pdf::FontCharset::kThai, nullptr, &props,

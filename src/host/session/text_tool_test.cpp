@@ -7,6 +7,7 @@
 #include <random>
 #include <sstream>
 
+#include "base/utf8.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/manager/format_state.h"
 #include "editors/text/text_command.h"
@@ -439,6 +440,86 @@ TEST(TextTool, TypedBlanksThatAFontLacksAreAsWideAsTheGapsAround) {
 }
 
 // TeX draws accents as glyphs of their own, before the letter.
+// As in "12月1日". The dots are ideographs.
+TEST(TextTool, KeysPassOverTheThinGapsBesideIdeographs) {
+  using Host = ScriptedHost;
+  const auto go_behind = [](Host& host, int letters) {
+    host.Click(0, {50.5f, 503});
+    for (; letters > 0; --letters) host.Press(pdf::key::kRight);
+  };
+  const auto back = [](Host& host, int times) {
+    for (; times > 0; --times) host.Press(pdf::key::kBackSpace);
+  };
+  const struct {
+    const char* what;
+    std::function<void(Host&)> edit;
+    std::u16string shown;  // with a blank for a gap
+  } cases[] = {
+      {"another number",
+       [&](Host& host) {
+         go_behind(host, 9);
+         back(host, 1);
+         host.Type(u"8");
+       },
+       u"2012 . 8 ."},
+      {"a longer number",
+       [&](Host& host) {
+         go_behind(host, 9);
+         host.Type(u"5");
+       },
+       u"2012 . 15 ."},
+      {"a word",
+       [&](Host& host) {
+         go_behind(host, 9);
+         host.Type(u"a");
+       },
+       u"2012 . 1 a."},
+      {"deleted from the other side",
+       [&](Host& host) {
+         go_behind(host, 6);
+         host.Press(pdf::key::kDelete);
+         host.Type(u"8");
+       },
+       u"2012 . 8 ."},
+      {"the ideograph before it, too",
+       [&](Host& host) {
+         go_behind(host, 9);
+         back(host, 2);
+         host.Type(u"7");
+       },
+       u"20127 ."},
+      {"taken back in one step",
+       [&](Host& host) {
+         go_behind(host, 9);
+         back(host, 2);
+         host.Undo();
+         host.Undo();
+       },
+       u"2012 . 1 ."},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::string widths =
+        "/FirstChar 46/LastChar 57/Widths[500 500 500 500 500 500 500 500 500 500 500 500]";
+    const test::TestDocument document(
+        PageOfText("BT /F 10 Tf 50 500 Td [(2012)-250(.)-250(1)-250(.)] TJ ET", "", 0, widths, "6708").bytes);
+    {
+      Host host(*document);
+      host.ChooseTextTool();
+      c.edit(host);
+      host.Commit();
+    }
+    std::u16string shown;
+    float end = 50;
+    for (const ShownGlyph& glyph : ReopenedPage(*document).Glyphs()) {
+      if (glyph.at.x > end + 1) shown += u' ';
+      shown += glyph.letter == u'月' ? u'.' : glyph.letter;
+      end = glyph.at.x + 5;
+    }
+    EXPECT_EQ(Utf16ToUtf8String(shown), Utf16ToUtf8String(c.shown));
+  }
+}
+
 TEST(TextTool, AccentsMoveWithTheirLetters) {
   const test::TestDocument document(
       PageOfText("BT /F 12 Tf 50 400 Td (Jo) Tj 13 .1 Td (\\230) Tj -.3 -.1 Td (ao Leit) Tj ET").bytes);
