@@ -211,6 +211,9 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
 
   void ReportCommand(std::string_view name, bool ok) const { ReportScriptResult(name, ok); }
 
+  // Begins a text in a part of the cell that belongs to the column of `model`.
+  bool PlaceCaretInField(Table& table, Cell& cell, const Cell& model);
+
   std::shared_ptr<Table> CopyTable(Table& source, bool selected_only);
   // Copies the contents of `source` into a cell of a copied table. They are not in the registry, and lie on
   // no page.

@@ -7,6 +7,7 @@
 #include <random>
 #include <vector>
 
+#include "base/utf8.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/page_objects/shape_object.h"
 #include "host/session/object_edits.h"
@@ -19,6 +20,7 @@
 #include "pdf/sdk/page_view.h"
 #include "pdf/writing/content_generator.h"
 #include "testing/files.h"
+#include "testing/growing_text.h"
 #include "testing/pdf_builder.h"
 #include "testing/picture_files.h"
 #include "testing/random_seeds.h"
@@ -469,6 +471,55 @@ TEST_F(ContentEdits, ClicksOnTablesChangeNothing) {
     host.Click(0, c.at);
     EXPECT_EQ(ContentAtRest(host), first);
   }
+}
+
+// Only rules between the rows: what the third row lacks is no part of its text.
+TEST_F(ContentEdits, TextForAnEmptyFieldLooksLikeItsColumn) {
+  test::PdfBuilder pdf;
+  const std::string font =
+      pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+  const std::string bold =
+      pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold/Encoding/WinAnsiEncoding>>");
+  std::string content;
+  for (int y = 400; y <= 520; y += 20)
+    content += "50 " + std::to_string(y) + " m 350 " + std::to_string(y) + " l S ";
+  const char* const rows[][3] = {{"8:00", "Registration", "Hall"},
+                                 {"9:00", "Welcome", "Room 1"},
+                                 {"", "Break", ""},
+                                 {"10:00", "Numbers and shapes", "Room 1"},
+                                 {"11:00", "Discussion", "Room 2"},
+                                 {"12:00", "Closing words", "Hall"}};
+  int y = 506;
+  for (const auto& row : rows) {
+    for (int i = 0; i < 3; ++i) {
+      constexpr int kLeft[] = {55, 140, 290};
+      content += "BT /" + std::string(i == 0 ? "B" : "F") + " 10 Tf " + std::to_string(kLeft[i]) + " " +
+                 std::to_string(y) + " Td (" + row[i] + ") Tj ET ";
+    }
+    y -= 20;
+  }
+  pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + "/B " + bold + ">>>>");
+  const test::TestDocument document(pdf.Build());
+  {
+    Host host(*document);
+    host::ChooseContentTool(host, host::ContentTool::NewText);
+    host.Click(0, {70, 470});
+    host.Type(u"9:45");
+    host.Commit();
+  }
+  const std::vector<std::string> expected = {"Helvetica-Bold 9:45 at 55, 466", "Helvetica Break at 140, 466"};
+  std::vector<std::string> row;
+  const test::ReopenedPage page(*document);
+  for (const auto& object : page.page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (!text || std::abs(text->GetTextMatrix().f - 466) > 5) continue;
+    row.push_back(std::string(text->GetFont()->GetBaseFont()) + " " +
+                  Utf16ToUtf8String(text->GetUnicodeText()) + " at " +
+                  std::to_string(std::lround(text->GetTextMatrix().e)) + ", " +
+                  std::to_string(std::lround(text->GetTextMatrix().f)));
+  }
+  std::ranges::sort(row, std::greater());
+  EXPECT_EQ(row, expected);
 }
 
 TEST_F(ContentEdits, EditModeEndsTheDrawingTool) {

@@ -440,6 +440,46 @@ TEST(TextTool, TypedBlanksThatAFontLacksAreAsWideAsTheGapsAround) {
 }
 
 // TeX draws accents as glyphs of their own, before the letter.
+// A table may have rules or grounds between its rows only. The second row has no text for the first column.
+TEST(TextTool, AClickIntoAnEmptyFieldTypesIntoNoText) {
+  const std::string level =
+      "10 20 m 190 20 l S 10 60 m 190 60 l S 10 100 m 190 100 l S 10 140 m 190 140 l S ";
+  const std::string grounds =
+      "0.9 g 10 100 90 40 re f 100 100 90 40 re f 10 20 90 40 re f 100 20 90 40 re f 0 g ";
+  const std::string row = "BT /F 10 Tf 104 75 Td (break) Tj ET ";
+  const struct {
+    const char* what;
+    std::string content;
+    CJXQ_PointF at;
+    bool types;
+  } cases[] = {
+      {"the empty field", level + row, {20, 80}, false},
+      {"the same between rows with grounds", grounds + level + row, {20, 80}, false},
+      {"beside the text", level + row, {150, 80}, true},
+      {"beside a title above both columns",
+       level + "BT /F 10 Tf 40 75 Td (one day after another) Tj ET ",
+       {16, 80},
+       true},
+      {"in a cell that was joined", level + "100 20 m 100 60 l S " + row, {20, 80}, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const test::TestDocument document(
+        PageOfText(c.content +
+                   "BT /F 10 Tf 14 115 Td (eight) Tj 90 0 Td (coffee) Tj -90 -80 Td (ten) Tj 90 0 Td "
+                   "(tea) Tj ET")
+            .bytes);
+    {
+      ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, c.at);
+      host.Type(u"!");
+      host.Commit();
+    }
+    EXPECT_EQ(ReopenedPage(*document).Text().find(u'!') != std::u16string::npos, c.types);
+  }
+}
+
 // As in "12月1日". The dots are ideographs.
 TEST(TextTool, KeysPassOverTheThinGapsBesideIdeographs) {
   using Host = ScriptedHost;

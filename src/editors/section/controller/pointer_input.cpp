@@ -2,15 +2,13 @@
 // take hold of sections.
 
 #include <algorithm>
-#include <span>
 
 #include "editors/section/controller/drag_geometry.h"
 #include "editors/section/controller/frame_drawing.h"
 #include "editors/section/controller/section_controller.h"
-#include "editors/section/drawn_table.h"
+#include "editors/section/controller/text_of_cell.h"
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/page/page.h"
-#include "pdf/page/path_edges.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
@@ -39,52 +37,6 @@ bool HasInvisibleTextAt(const CJXQPDF_Page& page, CJXQ_PointF point) {
     return object->IsText() && object->AsText()->text_state->render_mode == pdf::TextRenderMode::Invisible &&
            object->GetPaintedBox().ContainsPoint(point.x, point.y);
   });
-}
-
-// Returns the place in the text of the table cell around `point` that is nearest to it, else `point`.
-CJXQ_PointF FindTextOfCell(const CPDFSDK_ViewPage& page, std::span<const PageItem> items, CJXQ_PointF point) {
-  constexpr float kMoreCells = 3;
-  const CJXQPDF_Page& pdf_page = *page.PageViewGetPDFPage();
-  // The table is upright as the page is shown.
-  const editors::TurnedBox shown({}, page.PageViewGetRotationDegrees(), pdf_page);
-  std::vector<pdf::PathEdges> paths;
-  for (const auto& object : pdf_page.GetObjects()) {
-    if (object->IsPath()) paths.push_back(pdf::EdgesOf(*object->AsPath(), shown.FromPage()));
-  }
-  const CJXQ_PointF pressed = shown.FromPage().Transform(point);
-  const std::optional<editors::DrawnTable> table = editors::FindDrawnTable(pressed, paths);
-  // A single cell is a frame.
-  if (!table || (table->rect.Width() < table->cell.Width() + kMoreCells &&
-                 table->rect.Height() < table->cell.Height() + kMoreCells)) {
-    return point;
-  }
-
-  CJXQ_FloatRect cell = table->cell;
-  cell.Inflate(editors::kRuleReach, editors::kRuleReach);
-  std::optional<PageItem> nearest;
-  float least = 0, highest_bottom = cell.bottom, lowest_top = cell.top;
-  for (const PageItem& item : items) {
-    if (item.rect.IsEmpty() || (item.section && item.section->IsDeleted())) continue;
-    const CJXQ_FloatRect text = shown.FromPage().TransformRect(item.Turned(pdf_page).OnPage());
-    if (!cell.ContainsRect(text)) continue;
-    highest_bottom = std::max(highest_bottom, text.bottom);
-    lowest_top = std::min(lowest_top, text.top);
-    const float distance = std::max({text.left - pressed.x, pressed.x - text.right, 0.0f});
-    if (nearest && distance >= least) continue;
-    nearest = item;
-    least = distance;
-  }
-  // Where no rules part the columns, the texts of a row stand side by side. Those below one another may be a
-  // whole page with rules around it.
-  if (!nearest || highest_bottom >= lowest_top) return point;
-  const editors::TurnedBox box = nearest->Turned(pdf_page);
-  const CJXQ_PointF upright = box.FromPage().Transform(point);
-  // On the edge itself a press would take hold of the frame.
-  constexpr float kInside = 0.5f;
-  CJXQ_FloatRect text = box.Rect();
-  text.Inflate(-std::min(kInside, text.Width() / 2), -std::min(kInside, text.Height() / 2));
-  return box.ToPage().Transform({std::min(std::max(upright.x, text.left), text.right),
-                                 std::min(std::max(upright.y, text.bottom), text.top)});
 }
 
 }  // namespace
@@ -383,7 +335,7 @@ bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_bu
 
   const bool makes_texts = page->GetSDKDocument().GetEditTool() == kAddTextTool;
   if (left_button && !makes_texts && !HitTestTextBox(page, point) && !HitTestSections(page, point))
-    point = FindTextOfCell(*page, ItemsOf(page), point);
+    point = editors::FindTextOfCell(*page, ItemsOf(page), point);
   const OpenedBox opened = CreateSectionFromTextBoxAt(page, point);
   if (!opened.section && opened.refused) return false;
   Section* section = opened.section;

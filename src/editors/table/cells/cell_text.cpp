@@ -8,6 +8,7 @@
 #include "editors/section/section_edit.h"
 #include "editors/section/typing_properties.h"
 #include "editors/table/cells/content_moves.h"
+#include "editors/table/cells/empty_fields.h"
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/table_editor.h"
 #include "editors/text/text_command.h"
@@ -266,6 +267,8 @@ bool CJXQPDF_TableEditor::PlaceCaretInTable(Handle* handle, CJXQ_PointF point) {
   const TableCellPtr cell = table->CellAtPoint(point);
   if (!cell) return true;
   cell->SortContentObjects();
+  if (const TableCellPtr model = editors::FindModelOfEmptyField(*table, *cell, point))
+    return PlaceCaretInField(*table, *cell, *model);
 
   // The text under the pointer, or else the one at the nearest height.
   HandlePtr spare, nearest;
@@ -301,6 +304,25 @@ bool CJXQPDF_TableEditor::PlaceCaretInTable(Handle* handle, CJXQ_PointF point) {
   SelectHandle(table, true);
   if (cell->CountLiveContentObjects() == 1) PlaceCellContent(*cell, cell->GetContentRect(), Undoable::No);
   NotifyChanged(spare.get());
+  return true;
+}
+
+// The new text is level with those of its row, and looks like the others of its column.
+bool CJXQPDF_TableEditor::PlaceCaretInField(Table& table, Cell& cell, const Cell& model) {
+  const Cell::Handles row = cell.GetContents();
+  const auto beside =
+      std::ranges::find_if(row, [](const HandlePtr& content) { return content->IsTextHandle(); });
+  const CJXQ_FloatRect level = (*beside)->GetBoundingRect(/*with_owner=*/false);
+  const std::optional<CJXQPVT_WordProps> style = GetTextStyle(model);
+  const CJXQ_FloatRect column = model.GetContentRect();
+  const HandlePtr text =
+      CreateCellText(table, cell, {column.left, level.Center().y}, style ? &*style : nullptr);
+  if (!text || !GetTextEditor(text.get())->SelectHandle(text.get(), true)) return false;
+  editors::AlignParagraphs(*text, model.GetHorizontalAlignment(), Undoable::No);
+  editors::SetTextWidth(*GetTextEditor(text.get()), *text, column.left, column.right, Undoable::No);
+  MoveHandleBy(*text, {0, level.top - editors::RectOfContent(*text).top}, Undoable::No);
+  SelectHandle(&table, true);
+  NotifyChanged(text.get());
   return true;
 }
 

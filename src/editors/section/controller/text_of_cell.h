@@ -1,0 +1,17 @@
+#pragma once
+
+// Which text is meant by a press beside all texts?
+
+#include <span>
+
+#include "editors/section/controller/page_items.h"
+
+class CPDFSDK_ViewPage;
+
+namespace editors {
+
+// Returns the place in the text of the table cell around `point` that is nearest to it, else `point`. So it
+// does in a row without rules between its columns, if the row has no text for the column there.
+CJXQ_PointF FindTextOfCell(const CPDFSDK_ViewPage& page, std::span<const PageItem> items, CJXQ_PointF point);
+
+}  // namespace editors
