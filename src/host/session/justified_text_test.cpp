@@ -18,9 +18,10 @@ namespace {
 constexpr float kLetter = 6, kLeft = 50, kTop = 500, kLeading = 12;  // all letters are as wide
 constexpr size_t kFullLine = 40;                                     // letters
 
-std::string PageWith(const std::string& content, const std::string& encoding) {
+std::string PageWith(const std::string& content, const std::string& encoding,
+                     const std::string& width = "600") {
   std::string widths;
-  for (int code = 32; code < 127; ++code) widths += "600 ";
+  for (int code = 32; code < 127; ++code) widths += width + ' ';
   test::PdfBuilder pdf;
   const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding" + encoding +
                                    "/FirstChar 32/LastChar 126/Widths[" + widths + "]>>");
@@ -231,6 +232,17 @@ TEST(JustifiedText, OfTwoLinesIsKnownByTheOthersOfItsColumn) {
     const float room = kLeft + kFullLine * kLetter - LinesOf(*document)[0].end;
     EXPECT_EQ(std::abs(room) < 0.1f, is_justified);
   }
+}
+
+// Readers count the fractions of widths from where a text begins, the engine leaves them out.
+TEST(JustifiedText, WordsThatWrapBeginAtTheEdge) {
+  const std::string lines = Typewritten({"when the herd had crossed the river and", "the men sat."}, true);
+  const test::TestDocument document(
+      PageWith("BT /F 10 Tf 12 TL 50 500 Td " + lines + "ET", "/WinAnsiEncoding", "600.9"));
+  TypeAt(*document, {kLeft + 0.3f, kTop + 3}, u"so ");
+  const Line second = LinesOf(*document)[1];
+  EXPECT_EQ(second.text, "and the men sat.");
+  EXPECT_NEAR(second.places[0], kLeft, 0.05);
 }
 
 // Typesetters also squeeze blanks, and may stretch those of all full lines alike.

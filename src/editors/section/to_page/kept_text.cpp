@@ -110,7 +110,8 @@ class Keeper {
 
  private:
   CJXQPDF_ContentMarks WithoutSpoiltMarks(const CJXQPDF_TextObject& source) const;
-  static float PlaceOfItem(const CJXQPDF_TextObject& text, int index, WidthFractions& fractions);
+  int FirstItemOnLine(const Piece& piece) const;
+  static float PlaceOfItem(const CJXQPDF_TextObject& text, int first, int index, WidthFractions& fractions);
   static void CopyItems(const Piece& piece, int item, CJXQPDF_TextObject& text);
   static CJXQ_PointF WayOf(const CJXQPVT_Word& word, const PageGlyph& glyph) {
     return {word.x - glyph.opened.x, word.y - glyph.opened.y};
@@ -210,7 +211,8 @@ std::unique_ptr<CJXQPDF_TextObject> Keeper::MakeText(const Piece& piece, WidthFr
   if (!is_even || !is_whole) {
     const int first_glyph = piece.glyphs[0].glyph->item;
     const int first = is_whole || first_glyph == registered[0] ? 0 : first_glyph;
-    start.x = PlaceOfItem(source, first, fractions);
+    const bool has_changed_line = std::abs(way.y) >= kUnmoved;
+    start.x = PlaceOfItem(source, has_changed_line ? FirstItemOnLine(piece) : 0, first, fractions);
     CopyItems(piece, first, *text);
   }
   if (IsUnmoved(way) && start.x == 0) return text;
@@ -226,11 +228,24 @@ CJXQPDF_ContentMarks Keeper::WithoutSpoiltMarks(const CJXQPDF_TextObject& source
   return marks;
 }
 
-// The places of the engine leave out the fractions of widths, which readers count.
-float Keeper::PlaceOfItem(const CJXQPDF_TextObject& text, int index, WidthFractions& fractions) {
+// Returns the first item of the piece's source that is left on its line.
+int Keeper::FirstItemOnLine(const Piece& piece) const {
+  const PageGlyph& begin = *piece.glyphs[0].glyph;
+  const size_t word = piece.glyphs[0].word;
+  int first = begin.item;
+  for (size_t i = word; i-- > 0 && AreOnOneLine(words_[i], words_[word]);) {
+    const PageGlyph* const glyph = glyphs_.Find(words_[i]);
+    if (glyph && glyph->text == begin.text) first = std::min(first, glyph->item);
+  }
+  return first;
+}
+
+// The places of the engine leave out the fractions of widths, which readers count. On a new line they count
+// those from its `first` item on.
+float Keeper::PlaceOfItem(const CJXQPDF_TextObject& text, int first, int index, WidthFractions& fractions) {
   const std::span<const pdf::TextItem> items = text.GetItems();
   float fraction = 0;
-  for (int i = 0; i < index; ++i)
+  for (int i = first; i < index; ++i)
     if (!items[i].IsKerning()) fraction += fractions.Of(*text.GetFont(), items[i].code);
   const float place = items[index].IsKerning() ? 0 : items[index].position;
   return place + fraction * text.GetFontSize() / 1000;
