@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/text/unicode_classes.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
@@ -16,6 +17,7 @@ namespace {
 
 struct Letter {
   float baseline, begin, end;
+  bool is_punctuation;
 };
 
 // The letters of one size, line by line.
@@ -28,11 +30,17 @@ std::vector<Letter> LettersOf(const CJXQPDF_Page& page, const CJXQ_Matrix& to_up
     const CJXQ_Matrix matrix = text->GetTextMatrix() * to_upright;
     if (std::abs(matrix.d * text->GetFontSize() - font_size) > kSameSize * font_size) continue;
     for (const pdf::TextItem& item : text->GetItems()) {
-      if (item.IsKerning() || std::u16string_view(text->GetFont()->UnicodeFromCharCode(item.code)) == u" ")
-        continue;
+      if (item.IsKerning()) continue;
+      const auto unicode = text->GetFont()->UnicodeFromCharCode(item.code);
+      const std::u16string_view character = unicode;
+      if (character == u" ") continue;
       const float advance = static_cast<float>(text->GetFont()->GetCharAdvance(item.code)) * kPerThousand;
       const float begin = matrix.Transform({item.position, 0}).x;
-      letters.push_back({matrix.f, begin, begin + advance * text->GetFontSize() * matrix.a});
+      letters.push_back({.baseline = matrix.f,
+                         .begin = begin,
+                         .end = begin + advance * text->GetFontSize() * matrix.a,
+                         .is_punctuation = !character.empty() && base::MajorClassOf(character.back()) ==
+                                                                     base::MajorClass::Punctuation});
     }
   }
   constexpr float kSameLine = 0.1f;  // in units of the page
@@ -51,6 +59,7 @@ std::vector<Letter> LettersOf(const CJXQPDF_Page& page, const CJXQ_Matrix& to_up
 
 struct Line {
   float baseline, begin, end;
+  float body_end;             // without a last full stop, comma or hyphen, which may hang over the edge
   std::vector<float> blanks;  // in font sizes
 
   // Nothing for a line without several blanks.
@@ -72,33 +81,54 @@ std::vector<Line> LinesOf(std::span<const Letter> letters, float font_size, floa
     const float blank = lines.empty() ? 0 : (letter.begin - lines.back().end) / font_size;
     const bool begins_column = blank > kNarrowest && std::abs(letter.begin - column) < kSameBegin * font_size;
     if (lines.empty() || letter.baseline != lines.back().baseline || blank > kWidest || begins_column) {
-      lines.push_back({letter.baseline, letter.begin, letter.end, {}});
+      lines.push_back({letter.baseline, letter.begin, letter.end, letter.end, {}});
       continue;
     }
     if (blank > kNarrowest) lines.back().blanks.push_back(blank);
     lines.back().end = letter.end;
+    lines.back().body_end = letter.is_punctuation ? letter.begin : letter.end;
   }
   return lines;
 }
 
+// With several blanks, around the block.
+std::vector<Line> OtherLinesOf(const TextBoxBlock& block, const CJXQPDF_Page& page,
+                               const CJXQ_Matrix& to_upright) {
+  constexpr float kMostIndent = 4;  // in font sizes
+  const float size = block.lines[0].average_font_size, begin = block.rect.left;
+  std::vector<Line> lines = LinesOf(LettersOf(page, to_upright, size), size, begin);
+  std::erase_if(lines, [&](const Line& line) {
+    const bool is_own = line.baseline < block.rect.top && line.baseline > block.rect.bottom;
+    return is_own || !line.UsualBlank() || line.begin < begin - kMostIndent * size ||
+           line.begin > begin + kMostIndent * size;
+  });
+  return lines;
+}
+
+// Whether several lines have blanks of this width, in font sizes.
+bool HaveBlanks(std::span<const Line> lines, float width) {
+  constexpr std::ptrdiff_t kFewestLines = 2;
+  constexpr float kSame = 0.02f;  // in font sizes
+  return std::ranges::count_if(lines, [&](const Line& line) {
+           return std::abs(*line.UsualBlank() - width) < kSame;
+         }) >= kFewestLines;
+}
+
 }  // namespace
 
-std::optional<JustifiedColumn> FindJustifiedColumn(const TextBoxBlock& block, float edge,
+std::optional<JustifiedColumn> FindJustifiedColumn(const TextBoxBlock& block, float edge, float unstretched,
                                                    const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
   constexpr size_t kFewestLines = 3;
   // In font sizes.
-  constexpr float kSameEnd = 0.1f, kMostIndent = 4;
+  constexpr float kSameEnd = 0.1f;
   constexpr float kLeastDifference = 0.03f;  // between the blanks of two lines
-  const float size = block.lines[0].average_font_size, begin = block.rect.left;
+  const float size = block.lines[0].average_font_size;
+  const std::vector<Line> others = OtherLinesOf(block, page, to_upright);
+  if (unstretched > 0 && HaveBlanks(others, unstretched)) return JustifiedColumn{unstretched};
   std::vector<float> stretched, natural;
-  for (const Line& line : LinesOf(LettersOf(page, to_upright, size), size, begin)) {
-    const bool is_own = line.baseline < block.rect.top && line.baseline > block.rect.bottom;
-    const std::optional<float> blank = line.UsualBlank();
-    if (is_own || !blank || line.begin < begin - kMostIndent * size ||
-        line.begin > begin + kMostIndent * size)
-      continue;
-    if (line.end > edge + kSameEnd * size) return std::nullopt;
-    (line.end < edge - kSameEnd * size ? natural : stretched).push_back(*blank);
+  for (const Line& line : others) {
+    if (line.body_end > edge + kSameEnd * size) return std::nullopt;
+    (line.end < edge - kSameEnd * size ? natural : stretched).push_back(*line.UsualBlank());
   }
   if (stretched.size() < kFewestLines) return std::nullopt;
   const auto [least, most] = std::ranges::minmax(stretched);

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/text/unicode_classes.h"
+#include "editors/section/typing_properties.h"
 #include "editors/section/word_runs.h"
 
 namespace editors {
@@ -14,7 +15,8 @@ namespace {
 
 struct Blank {
   CJXQPVT_Word* word;
-  float width;  // in font sizes
+  float width;      // this and the next are in font sizes
+  float own_width;  // by its font
   bool changes_font;
 };
 
@@ -41,6 +43,12 @@ float RoomBeforeBlank(const CJXQPVT_Word& letter, float letter_spacing) {
   return std::max(letter.props.extra_advance - letter_spacing, 0.0f);
 }
 
+// In font sizes. A blank that the page does not write has the width of its font, and any size.
+float OwnWidthOf(const CJXQPVT_Word& blank, float letter_size) {
+  const bool is_written = blank.props.char_code != pdf::kNoCharCode;
+  return blank.width / (is_written ? letter_size : blank.props.font_size);
+}
+
 // Those between two letters. Several in a row share their room.
 std::vector<Blank> BlanksOf(const LineOnPage& line) {
   std::vector<Blank> blanks;
@@ -55,8 +63,10 @@ std::vector<Blank> BlanksOf(const LineOnPage& line) {
     }
     for (CJXQPVT_Word* const blank : row) {
       const float room = word.x - row[0]->x + RoomBeforeBlank(*letter, letter_spacing);
+      const float size = std::max(letter->props.font_size, word.props.font_size);  // one may be an index
       blanks.push_back({.word = blank,
-                        .width = room / static_cast<float>(row.size()) / letter->props.font_size,
+                        .width = room / static_cast<float>(row.size()) / size,
+                        .own_width = OwnWidthOf(*blank, size),
                         .changes_font = letter->props.font_index != word.props.font_index});
     }
     row.clear();
@@ -89,13 +99,33 @@ bool HaveColumnGap(std::span<const LineOnPage> lines) {
 
 // Whether nearly all blanks are as wide.
 bool IsEven(const LineOnPage& line) {
-  constexpr float kSame = 0.02f;  // in font sizes
+  constexpr float kSame = 0.02f;      // in font sizes
+  constexpr float kSameShare = 0.1f;  // of wide ones, which also have the kerning of their letters
   constexpr std::ptrdiff_t kFewest = 3, kBlanksPerOther = 4;
   const std::vector<Blank> blanks = BlanksOf(line);
-  const float usual = UsualWidth(blanks);
-  const std::ptrdiff_t others = std::ranges::count_if(
-      blanks, [&](const Blank& blank) { return std::abs(blank.width - usual) > kSame; });
+  const float usual = UsualWidth(blanks), most = std::max(kSame, kSameShare * usual);
+  const std::ptrdiff_t others =
+      std::ranges::count_if(blanks, [&](const Blank& blank) { return std::abs(blank.width - usual) > most; });
   return std::ssize(blanks) >= kFewest && others * kBlanksPerOther <= std::ssize(blanks);
+}
+
+// Returns how wide the blanks are by their font where all full lines have stretched or squeezed them evenly,
+// else 0.
+float UnstretchedBlankOf(std::span<const LineOnPage> lines) {
+  constexpr float kLeastStretch = 0.05f;  // in font sizes
+  const auto own_width_of = [](const std::vector<Blank>& blanks) {
+    std::vector<float> widths;
+    for (const Blank& blank : blanks) widths.push_back(blank.own_width);
+    return Median(std::move(widths));
+  };
+  float own_width = 0;
+  for (const LineOnPage& line : lines) {
+    if (line.ends_paragraph) continue;
+    const std::vector<Blank> blanks = BlanksOf(line);
+    if (!IsEven(line) || std::abs(UsualWidth(blanks) - own_width_of(blanks)) < kLeastStretch) return 0;
+    own_width = own_width_of(blanks);
+  }
+  return own_width;
 }
 
 float FontSizeOf(const LineOnPage& line) {
@@ -105,10 +135,34 @@ float FontSizeOf(const LineOnPage& line) {
   return Median(std::move(sizes));
 }
 
+// Whether ideographs fill lines up to one edge. Where all letters stand on a grid, ragged lines do so, too.
+bool AreFilledIdeographs(std::span<const LineOnPage> lines) {
+  constexpr size_t kFewestLines = 3;
+  constexpr float kSameEnd = 0.03f, kSameStep = 0.03f;  // in font sizes
+  std::vector<float> ends;
+  size_t ideographs = 0, letters = 0, off_grid = 0;
+  for (const LineOnPage& line : lines) {
+    if (line.ends_paragraph) continue;
+    std::vector<float> steps;
+    for (size_t i = 0; i + 1 < line.words->size(); ++i) {
+      const CJXQPVT_Word& word = (*line.words)[i];
+      if (word.font_size > 0) steps.push_back(((*line.words)[i + 1].x - word.x) / word.font_size);
+      ideographs += base::IsCjk(word.code_point);
+      ++letters;
+    }
+    const float usual = Median(steps);
+    off_grid += std::ranges::any_of(steps, [&](float step) { return std::abs(step - usual) > kSameStep; });
+    ends.push_back(line.room.end);
+  }
+  if (ends.size() < kFewestLines || off_grid < kFewestLines || ideographs * 2 <= letters) return false;
+  const auto [least, most] = std::ranges::minmax(ends);
+  return most - least < kSameEnd * FontSizeOf(lines[0]);
+}
+
 // Nothing if the lines are not justified.
 std::optional<CJXQPVT_Justification> FindJustification(
     std::span<const LineOnPage> lines, float right, bool is_known,
-    base::FunctionRef<std::optional<JustifiedColumn>(float end)> find_column) {
+    base::FunctionRef<std::optional<JustifiedColumn>(float end, float unstretched)> find_column) {
   constexpr size_t kFewestLines = 2, kFewestBlanks = 2;
   constexpr size_t kLinesPerShort = 4;
   // In font sizes.
@@ -118,9 +172,13 @@ std::optional<CJXQPVT_Justification> FindJustification(
   std::vector<float> ends;
   for (const LineOnPage& line : lines)
     if (!line.ends_paragraph) ends.push_back(line.room.end);
-  const bool is_pair = lines.size() == 2 && ends.size() == 1;
-  if (ends.size() < kFewestLines && !is_pair && !is_known) return std::nullopt;
+  // Two lines, or a list of which only one item goes on in a second line.
+  const bool has_single_end = ends.size() == 1;
+  const bool is_pair = has_single_end && lines.size() == 2;
+  if (ends.size() < kFewestLines && !has_single_end && !is_known) return std::nullopt;
   const float usual_end = ends.empty() ? right : Median(ends);
+  const bool is_list = has_single_end && !is_pair;
+  if (is_list && !is_known && usual_end < right - kSameEnd * FontSizeOf(lines.front())) return std::nullopt;
 
   std::vector<float> stretched;
   float natural = 0;       // in the last line of a paragraph
@@ -131,26 +189,33 @@ std::optional<CJXQPVT_Justification> FindJustification(
     const std::vector<Blank> blanks = BlanksOf(line);
     if (blanks.size() < kFewestBlanks) continue;
     if (is_short) {
-      natural = UsualWidth(blanks);
+      natural = std::max(UsualWidth(blanks), is_list ? natural : 0);
     } else {
       stretched.push_back(UsualWidth(blanks));
     }
   }
-  if (stretched.empty()) return std::nullopt;
+  const bool are_filled = AreFilledIdeographs(lines);
+  if (stretched.empty() && !are_filled) return std::nullopt;
+  if (stretched.empty()) stretched.push_back(natural > 0 ? natural : kUsualBlank);
   const auto [least, most] = std::ranges::minmax(stretched);
   // The last line tells how wide the blanks are that nobody has stretched. Two lines may end alike by chance.
   const bool has_rows = HaveColumnGap(lines);
-  const bool are_squeezed =
-      !has_rows && natural - most >= kLeastDifference && IsEven(lines.front()) && IsEven(lines.back());
+  const bool are_squeezed = !has_rows && !is_list && natural - most >= kLeastDifference &&
+                            IsEven(lines.front()) && IsEven(lines.back());
   const bool are_wider = natural > 0 && most - natural >= kLeastDifference && (is_pair || !has_rows);
   const bool differ_from_last = are_wider || are_squeezed;
+  const auto goes_on = std::ranges::find(lines, false, &LineOnPage::ends_paragraph);
+  const auto is_wider = [&](const Blank& blank) { return blank.width - natural >= kLeastDifference; };
+  const bool tells = has_single_end &&
+                     (IsEven(*goes_on) || (!has_rows && std::ranges::all_of(BlanksOf(*goes_on), is_wider)));
   const bool are_stretched =
-      is_pair ? differ_from_last && IsEven(lines[0]) : differ_from_last || most - least >= kLeastDifference;
+      has_single_end ? differ_from_last && tells : differ_from_last || most - least >= kLeastDifference;
   const bool are_full = short_lines * kLinesPerShort <= ends.size();
-  if (!(are_full && are_stretched) && !is_known) {
+  if (!(are_full && are_stretched) && !are_filled && !is_known) {
     // The blanks of a few lines may be alike by chance, or a last line may have none that tells.
-    const std::optional<JustifiedColumn> column =
-        are_full && !ends.empty() && !has_rows ? find_column(usual_end) : std::nullopt;
+    const std::optional<JustifiedColumn> column = are_full && !ends.empty() && !has_rows
+                                                      ? find_column(usual_end, UnstretchedBlankOf(lines))
+                                                      : std::nullopt;
     if (!column) return std::nullopt;
     if (natural <= 0) natural = column->blank_width;
   }
@@ -202,9 +267,10 @@ void GiveRoomToBlanks(std::vector<CJXQPVT_Word>& words) {
 
 }  // namespace
 
-void KeepJustified(std::span<const LineOnPage> lines, float right, bool is_known, bool runs_left,
-                   base::FunctionRef<std::optional<JustifiedColumn>(float end)> find_column,
-                   std::vector<CJXQPVT_SecProps>& paragraphs) {
+void KeepJustified(
+    std::span<const LineOnPage> lines, float right, bool is_known, bool runs_left,
+    base::FunctionRef<std::optional<JustifiedColumn>(float end, float unstretched)> find_column,
+    std::vector<CJXQPVT_SecProps>& paragraphs) {
   std::optional<CJXQPVT_Justification> found = FindJustification(lines, right, is_known, find_column);
   if (!found) return;
   found->is_from_right = runs_left;

@@ -220,17 +220,28 @@ TEST(JustifiedText, OfTwoLinesIsKnownByItsStretchedBlanks) {
 
 // Its last line has no blank that tells how wide they are by nature.
 TEST(JustifiedText, OfTwoLinesIsKnownByTheOthersOfItsColumn) {
-  for (const bool is_justified : {true, false}) {
-    SCOPED_TRACE(is_justified);
-    const std::string others =
-        Typewritten({"the drivers who had come over the hill", "began to count them all again",
-                     "before it was dark and they slept", "by the fire."},
-                    is_justified);
+  const std::vector<std::string> others = {"the drivers who had come over the hill",
+                                           "began to count them all again",
+                                           "before it was dark and they slept", "by the fire."};
+  const float hanging = (static_cast<float>(kFullLine) - 31) * kLetter / 6;
+  const struct {
+    const char* what;
+    bool is_justified;
+    std::string others;
+  } cases[] = {
+      {"all are justified", true, Typewritten(others, true)},
+      {"none is", false, Typewritten(others, false)},
+      {"a full stop hangs over the edge", true,
+       std::to_string(hanging) + " Tw (they slept by the fire at night.) Tj T* " + Typewritten(others, true)},
+      {"only this one has wide blanks", true, Typewritten(others, false)},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
     const test::TestDocument document(TypewrittenPage({"when the herd had crossed the river", "again."},
-                                                      is_justified, "0 -60 Td " + others));
+                                                      c.is_justified, "0 -60 Td " + c.others));
     TypeAt(*document, {kLeft + 0.3f, kTop + 3}, u"so ");
     const float room = kLeft + kFullLine * kLetter - LinesOf(*document)[0].end;
-    EXPECT_EQ(std::abs(room) < 0.1f, is_justified);
+    EXPECT_EQ(std::abs(room) < 0.1f, c.is_justified);
   }
 }
 
@@ -438,6 +449,31 @@ TEST(JustifiedText, LinesOfIdeographsAreFilledBetweenAllLetters) {
   EXPECT_EQ(after[0].text, "defghijklm opqrstuvwxyzab defghijklmnopq");
   EXPECT_NEAR(after[0].end, kLeft + kWidth, 0.1);
   EXPECT_LT(after[0].widest_blank, kLetter + 0.3f);
+}
+
+// Small letters are ideographs, some of which stand closer to the next, as punctuation does.
+TEST(JustifiedText, IdeographsWithoutBlanksFillTheirLines) {
+  std::string letters;
+  for (int i = 0; i < 26; ++i) letters += "/uni4E" + std::to_string(10 + i);
+  const test::TestDocument document(
+      PageWith("BT /F 10 Tf 12 TL 50 500 Td [(abcdefghij) 300 (klmnopqrstuvwxyzabcdefghijklmn)] TJ T* "
+               "[(op) 300 (qrstuvwxyzabcdefghijklmnopqrstuvwxyzab)] TJ T* "
+               "[(cdefghijklmnopqrstuvwxyz) 300 (abcdefghijklmnop)] TJ T* (qrstuv) Tj ET",
+               "<</BaseEncoding/WinAnsiEncoding/Differences[97" + letters + "]>>"));
+  const float end = LinesOf(*document)[0].end;
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {kLeft + 0.3f, kTop - kLeading + 3});
+    for (int i = 0; i < 3; ++i) host.Press(pdf::key::kDelete);
+    host.Commit();
+    host.ClosePage(0);
+  }
+  const std::vector<Line> after = LinesOf(*document);
+  ASSERT_EQ(after.size(), 4u);
+  EXPECT_EQ(after[0].text, "abcdefghijklmnopqrstuvwxyzabcdefghijklmn") << "above the change";
+  EXPECT_EQ(after[1].text, "rstuvwxyzabcdefghijklmnopqrstuvwxyzabcd");
+  EXPECT_NEAR(after[1].end, end, 0.1);
 }
 
 // Small letters are Hangul, and "Z" is their full stop.

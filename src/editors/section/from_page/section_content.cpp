@@ -459,8 +459,9 @@ class Converter::BlockReader {
     const bool may_be_justified = !leads_to_end_ && (was_justified || !ends_with_column_);
     if (is_in_rows_ && !has_free_lines_ && may_be_justified &&
         std::ranges::all_of(paragraphs, runs_left_ ? StartsRight : editors::StartsLeft)) {
-      const auto find_column = [&](float end) {
-        return runs_left_ ? std::nullopt : editors::FindJustifiedColumn(block_, end, page_, to_upright_);
+      const auto find_column = [&](float end, float unstretched) {
+        return runs_left_ ? std::nullopt
+                          : editors::FindJustifiedColumn(block_, end, unstretched, page_, to_upright_);
       };
       editors::KeepJustified(OnPage(lines_, runs_left_), runs_left_ ? -plate_.start : plate_.end,
                              was_justified, runs_left_, find_column, paragraphs);

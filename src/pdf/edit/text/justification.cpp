@@ -97,8 +97,10 @@ int CTypeset::EndOfPageLine(int begin, float start) const {
     return 0;
   if (i == count) return i;
   if (words[begin].props->HasStyle(pdf::word_style::kEndedParagraph)) return 0;
-  const bool ends_word =
-      width_on_page(i) > 0 || words[i - 1].character == u' ' || section_.IsLineEndHyphen(i - 1);
+  const bool is_between_ideographs = base::IsCjk(words[i - 1].character) && base::IsCjk(words[i].character) &&
+                                     !SecProps()->keeps_korean_words;
+  const bool ends_word = width_on_page(i) > 0 || words[i - 1].character == u' ' ||
+                         section_.IsLineEndHyphen(i - 1) || is_between_ideographs;
   return ends_word && !HasRoomFor(i, start + width) ? i : 0;
 }
 
