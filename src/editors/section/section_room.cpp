@@ -416,7 +416,7 @@ bool Section::IsFilled(const CJXQ_FloatRect& gap) const {
   return std::ranges::any_of(around.drawings, is_in_gap);
 }
 
-// Text that has no room below draws its lines closer.
+// Text that has no room on its page, above what follows it, draws its lines closer.
 void Section::StayOnPage() {
   if (is_vertical_ || is_in_cell_ || GetAnnot() || !GetPDFPage()) return;
   const CJXQ_FloatRect plate = edit_.GetPlateRect();
@@ -432,6 +432,15 @@ void Section::StayOnPage() {
   float lowest = page.bottom + editors::kLeastMargin;
   const std::optional<float> bar = editors::FindFootBar(drawings, from_page, page);
   if (bar && plate.Center().y > *bar) lowest = std::max(lowest, *bar);
+  editors::Surroundings around = GetSurroundings(GetNeighbours());
+  if (!FindTable(around, /*to_grow=*/true)) {
+    // Text may run over ornaments in the corners of the paper.
+    for (size_t i = around.text_count; i < around.rects.size(); ++i)
+      if (editors::RisesFromPaperEdge(around.rects[i], around.floors)) around.rects[i] = around.text;
+    const float most = page.Height();
+    const float room = most - editors::FindRoomBelow(around, nullptr, most).missing;
+    lowest = std::max(lowest, plate.bottom - room);
+  }
   edit_.GetVariableText().SetDepth(plate.top - std::min(plate.bottom, lowest));
 }
 

@@ -358,6 +358,17 @@ TEST_P(GrowingText, StaysOnThePage) {
   EXPECT_NEAR(HeightOf(u'k'), 22, 0.01);
 }
 
+TEST_P(GrowingText, DrawsItsLinesCloserAboveTheLastOneOfAFullPage) {
+  Open(
+      "BT /F 10 Tf 12 TL 50 60 Td (Over the hills and far away from here where) Tj T* "
+      "(the cows graze all day long in the grass, as) Tj T* (they always did when we were kids) Tj ET "
+      "BT /F 10 Tf 50 20 Td (Quod erat demonstrandum) Tj ET");
+  host->Click(0, {50.5f, 63});
+  host->Type(u"On and on and up and up and down again we go, and round and round the Zebus, and ");
+  EXPECT_GT(HeightOf(u'k'), HeightOf(u'Q') + 8);
+  EXPECT_GT(HeightOf(u'Q'), 4);
+}
+
 // No page is long enough for this.
 TEST_P(GrowingText, LinesOfAnEndlessTextStayReadable) {
   Open(
