@@ -146,11 +146,51 @@ std::vector<CJXQ_FloatRect> LevelRules(std::span<const pdf::PathEdges> paths) {
   return rules;
 }
 
+constexpr int kLeastRules = 3;  // of a table without upright ones
+
+// Spreadsheets leave narrow gaps in the rules, between groups of columns. Returns how wide the rows are that
+// go on beside a group.
+CJXQ_FloatRect JoinGroupsOfColumns(const CJXQ_FloatRect& group, std::span<const CJXQ_FloatRect> rules) {
+  constexpr float kWidestGap = 18, kSameLevel = 0.5f;
+  CJXQ_FloatRect table = group;
+  const auto are_in_column = [&](const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+    return std::abs(a.left - b.left) < kRuleReach && std::abs(a.right - b.right) < kRuleReach &&
+           b.top < group.top + kRuleReach && b.top > group.bottom - kRuleReach;
+  };
+  std::vector<float> levels;  // from top to bottom
+  for (const CJXQ_FloatRect& rule : rules)
+    if (are_in_column(group, rule)) levels.push_back(rule.top);
+  const auto is_level = [&](const CJXQ_FloatRect& rule) {
+    const auto own = std::ranges::lower_bound(levels, rule.top + kSameLevel, std::greater());
+    return own != levels.end() && *own > rule.top - kSameLevel;
+  };
+  for (const CJXQ_FloatRect& next : rules) {
+    const float gap = std::max(next.left - table.right, table.left - next.right);
+    if (gap < 0 || gap > kWidestGap) continue;
+    int level = 0, others = 0;
+    for (const CJXQ_FloatRect& rule : rules)
+      if (are_in_column(next, rule)) ++(is_level(rule) ? level : others);
+    if (level < kLeastRules || level < others) continue;
+    table.left = std::min(table.left, next.left);
+    table.right = std::max(table.right, next.right);
+  }
+  return table;
+}
+
+// Whether the path draws rules of the table. It may draw more that stands below.
+bool DrawsRules(const pdf::PathEdges& edges, const CJXQ_FloatRect& table) {
+  const CJXQ_FloatRect box = BoxOf(edges);
+  return box.left > table.left && box.right < table.right && box.top < table.top &&
+         std::ranges::count_if(edges, [&](const CJXQ_FloatRect& edge) {
+           return IsLevel(edge) && edge.top > table.bottom;
+         }) >= kLeastRules;
+}
+
 // A table may have only rules between its rows, or a ground behind some. Most of them begin and end together.
 std::optional<DrawnTable> FindRows(CJXQ_PointF point, std::span<const pdf::PathEdges> paths) {
   constexpr float kTallestRow = 100, kLeastRow = 4;
-  constexpr int kLeastRules = 3;
-  std::vector<CJXQ_FloatRect> rules = LevelRules(paths);
+  const std::vector<CJXQ_FloatRect> all_rules = LevelRules(paths);
+  std::vector<CJXQ_FloatRect> rules = all_rules;
   std::erase_if(rules,
                 [&](const CJXQ_FloatRect& rule) { return point.x < rule.left || point.x > rule.right; });
   const auto below =
@@ -170,12 +210,17 @@ std::optional<DrawnTable> FindRows(CJXQ_PointF point, std::span<const pdf::PathE
     std::for_each(std::reverse_iterator(model), rules.rend(), add);
     if (count < kLeastRules || table.top < point.y) continue;
 
-    DrawnTable found = {.rect = table, .cell = table, .paths = {}};
+    DrawnTable found = {.rect = JoinGroupsOfColumns(table, all_rules), .cell = table, .paths = {}};
     found.cell.top = std::prev(below)->top;
     found.cell.bottom = below->top;
+    table = found.rect;
     table.Inflate(kRuleReach, kRuleReach);
     for (size_t i = 0; i < paths.size(); ++i) {
-      if (!paths[i].empty() && table.ContainsRect(BoxOf(paths[i]))) found.paths.push_back(i);
+      if (paths[i].empty()) continue;
+      const CJXQ_FloatRect box = BoxOf(paths[i]);
+      if (!table.ContainsRect(box) && !DrawsRules(paths[i], table)) continue;
+      found.paths.push_back(i);
+      found.rect.Union(box);
     }
     return found;
   }

@@ -437,6 +437,24 @@ TEST(RoomBelow, StripsOfThePictureBehindATextStay) {
               testing::ElementsAre(14, 0, 0, 0, 0, 0, 0, 0, 0));
 }
 
+// Spreadsheets draw all rules of a sheet as one path, also those around what stands below the table.
+TEST(DrawnTable, GroupsOfColumnsWithNarrowGapsAreOneTable) {
+  for (const float gap : {12.0f, 40.0f}) {
+    SCOPED_TRACE(gap);
+    std::vector<pdf::PathEdges> paths(1);
+    for (const float y : {540.0f, 520.0f, 500.0f, 480.0f}) {
+      paths[0].push_back({50, 250, y, y});
+      paths[0].push_back({250 + gap, 400, y, y});
+    }
+    paths[0].push_back({200, 250, 400, 400});
+    const auto table = editors::FindDrawnTable({100, 510}, paths);
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->cell, CJXQ_FloatRect(50, 250, 500, 520));
+    EXPECT_EQ(table->rect, gap < 20 ? CJXQ_FloatRect(50, 400, 400, 540) : CJXQ_FloatRect(50, 250, 480, 540));
+    EXPECT_EQ(table->paths.size(), gap < 20 ? 1 : 0);
+  }
+}
+
 TEST(DrawnTable, GroundsOfSeveralRowsAreOneTable) {
   const auto ground = [](float bottom, float top) {
     return pdf::PathEdges{
