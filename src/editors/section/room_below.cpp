@@ -15,8 +15,9 @@ constexpr float kLeastSide = 12;   // of any frame: shorter pieces may be those 
 constexpr float kTightLines = 6;   // how far the boxes of two lines may overlap
 constexpr float kSharedWidth = 1;  // neighbouring columns may touch
 constexpr float kLeastGapAboveFoot = 6;
-constexpr float kUsualGap = 12;  // white space gives way down to this
-constexpr float kLeastGap = 6;   // and to this on a full page
+constexpr float kWidestGap = 36;  // wider ones make room for what stands above them
+constexpr float kUsualGap = 12;   // white space gives way down to this
+constexpr float kLeastGap = 6;    // and to this on a full page
 
 float SharedWidth(const CJXQ_FloatRect& rect, float left, float right) {
   return std::min(rect.right, right) - std::max(rect.left, left);
@@ -225,6 +226,21 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
   }
 }
 
+// How white space gives way.
+struct Shrinking {
+  // Returns what is left of a gap at least.
+  float Keep(float gap, bool is_above_foot) const {
+    if (share < 1)
+      return is_above_foot ? std::min(gap, kUsualGap) : gap - share * std::max(gap - least, 0.0f);
+    const float above_foot = std::clamp(least / 2, kLeastGapAboveFoot, kUsualGap);
+    return std::min({gap, least, is_above_foot ? above_foot : least});
+  }
+
+  float least;               // down to so much
+  float enough = kUsualGap;  // the rest stays where gaps are at least so wide without that
+  float share = 1;           // by so much of what could give way
+};
+
 class Pushing {
  public:
   Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count,
@@ -251,10 +267,8 @@ class Pushing {
     if (is_in_row_ && !goes_on_in_rows) column_ = ColumnOfRow(text, neighbours, text_count);
   }
 
-  // Pushes those in `order`, which goes from top to bottom. Wider gaps than `least_gap` shrink to that.
-  // `enough`: the rest stays where gaps are at least so wide without that.
-  std::vector<float> Push(float growth, std::span<const size_t> order, float least_gap,
-                          float enough = kUsualGap) const {
+  // Pushes those in `order`, which goes from top to bottom.
+  std::vector<float> Push(float growth, std::span<const size_t> order, const Shrinking& gaps) const {
     std::vector<float> distances(neighbours_.size());
     float push = growth, left = text_.left, right = text_.right, bottom = text_.bottom;
     const auto is_in_the_way = [&](size_t other) {
@@ -270,9 +284,9 @@ class Pushing {
         passed.push_back(i);
         continue;
       }
-      const float gap = IsFoot(next) ? GapAboveFoot(least_gap) : least_gap;
-      if (bottom - next.top - push >= std::min(gap, enough)) break;
-      push -= std::max(bottom - next.top - gap, 0.0f);
+      const float gap = bottom - next.top, kept = gaps.Keep(gap, IsFoot(next));
+      if (gap - push >= std::min(kept, gaps.enough)) break;
+      push -= gap - kept;
       if (push <= 0) break;
       // What follows a wide table or picture has to make room for all of that.
       const auto move = [&](size_t moved) {
@@ -306,10 +320,6 @@ class Pushing {
   }
 
  private:
-  static float GapAboveFoot(float least_gap) {
-    return std::min(least_gap, std::clamp(least_gap / 2, kLeastGapAboveFoot, kUsualGap));
-  }
-
   // The texts that stand beside this one at the same height.
   std::vector<size_t> RowOf(std::span<const size_t> order, size_t k) const {
     std::vector<size_t> row;
@@ -656,6 +666,22 @@ static bool PartsRows(std::span<const CJXQ_FloatRect> neighbours, std::span<cons
   });
 }
 
+// On a nearly full page all gaps give way a little, so that nobody sees it. Returns whether that is enough.
+static bool PushInProportion(const Pushing& pushing, float growth, std::span<const size_t> below,
+                             const std::function<bool()>& is_enough, std::vector<float>& distances) {
+  constexpr float kLineGap = 3, kMostShare = 0.5f, kPrecision = 0.01f;
+  std::vector<float> found;
+  for (float share = kMostShare, step = share / 2; step > kPrecision; step /= 2) {
+    distances = pushing.Push(growth, below, {.least = kLineGap, .enough = kWidestGap, .share = share});
+    const bool shrinks_enough = is_enough();
+    if (shrinks_enough) found = distances;
+    if (found.empty()) return false;
+    share += shrinks_enough ? -step : step;
+  }
+  distances = std::move(found);
+  return true;
+}
+
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                     size_t text_count, std::span<const FixedRule> rules, Floors floors, float line_height) {
   const std::vector<size_t> below = FindBelow(text, neighbours, text_count, rules, floors);
@@ -670,13 +696,16 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
                              !IsRuleBetween(rect, bottom - kLeastGapAboveFoot, floors.frames));
   };
   if (floors.keeps_gaps && stays_in_cell) {
-    constexpr float kWidestGap = 36, kStep = 3;
+    constexpr float kStep = 3;
     const Pushing pushing(text, neighbours, text_count, line_height, last_text);
-    pushed.distances = pushing.Push(growth, below, kWidestGap, /*enough=*/kWidestGap);
-    if (std::ranges::all_of(below, has_free_room) && !PartsRows(neighbours, below, pushed.distances))
-      return pushed;
+    pushed.distances = pushing.Push(growth, below, {.least = kWidestGap, .enough = kWidestGap});
+    const auto keeps_page = [&] {
+      return std::ranges::all_of(below, has_free_room) && !PartsRows(neighbours, below, pushed.distances);
+    };
+    if (keeps_page()) return pushed;
+    if (PushInProportion(pushing, growth, below, keeps_page, pushed.distances)) return pushed;
     for (float gap = kWidestGap; gap > kUsualGap; gap -= kStep) {
-      pushed.distances = pushing.Push(growth, below, gap);
+      pushed.distances = pushing.Push(growth, below, {.least = gap});
       if (std::ranges::all_of(below, has_free_room)) return pushed;
     }
   }
@@ -703,10 +732,10 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
     });
   };
   // Before the foot of the page moves, the gaps above it shrink further, and no more than that takes.
-  pushed.distances = pushing.Push(growth, below, kUsualGap);
+  pushed.distances = pushing.Push(growth, below, {.least = kUsualGap});
   if (moves_foot()) {
     for (float gap = kUsualGap - 1; gap >= kLeastGap; --gap) {
-      pushed.distances = pushing.Push(growth, below, gap);
+      pushed.distances = pushing.Push(growth, below, {.least = gap});
       if (moves_foot() || find_missing(floors.usual) > 0) continue;
       pushed.has_room = stays_in_cell;
       return pushed;
@@ -715,7 +744,7 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
   const std::pair<float, float> attempts[] = {
       {kUsualGap, floors.usual}, {kLeastGap, floors.usual}, {2.0f, floors.usual}, {2.0f, floors.lowest}};
   for (const auto& [least_gap, floor] : attempts) {
-    pushed.distances = pushing.Push(growth, below, least_gap);
+    pushed.distances = pushing.Push(growth, below, {.least = least_gap});
     const float missing = find_missing(floor);
     pushed.has_room = missing <= 0 && stays_in_cell;
     pushed.missing = missing;

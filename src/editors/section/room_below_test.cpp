@@ -203,6 +203,7 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
 }
 
 // A heading stands 20 points below the text, which grows by a line of 14, and a paragraph closely below that.
+// On a nearly full page both gaps give way, in proportion.
 TEST(RoomBelow, GapsAboveHeadingsStayWhereThePageHasRoom) {
   const struct {
     const char* what;
@@ -210,10 +211,10 @@ TEST(RoomBelow, GapsAboveHeadingsStayWhereThePageHasRoom) {
     std::vector<editors::FixedRule> frames;
     std::vector<float> distances;  // of the heading, the paragraph and the page's number
   } cases[] = {{"free room", {50, 250, 300, 632}, {}, {14, 14, 0}},
-               {"down to the foot", {50, 250, 74, 632}, {}, {9, 9, 0}},
+               {"down to the foot", {50, 250, 74, 632}, {}, {7.625f, 5.75f, 0}},
                {"narrower gaps before the foot moves", {50, 250, 66, 632}, {}, {4, 4, 0}},
                {"the last line of a text is no foot", {50, 250, 58, 632}, {}, {6, 6, 6}},
-               {"in a frame", {50, 250, 116, 632}, {{40, 260, 100}}, {9, 9, 0}}};
+               {"in a frame", {50, 250, 116, 632}, {{40, 260, 100}}, {10.8125f, 9.875f, 0}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     const std::vector<CJXQ_FloatRect> neighbours = {{50, 250, 640, 652}, c.paragraph, {50, 90, 46, 56}};
