@@ -40,6 +40,17 @@ bool IsScale(const Words& line) {
   return numbers >= kFewest;
 }
 
+bool IsCurrency(const CJXQPVT_Word& word) {
+  return GetCharClass(word.code_point) == base::CharClass::CurrencySymbol;
+}
+
+// Accounts have the sign at the left of the column, and the amount at the right.
+bool BeginsWithCurrency(const Words& line) {
+  const auto sign = std::ranges::find_if_not(line, IsBlank);
+  return sign != line.end() && IsCurrency(*sign) && std::next(sign) != line.end() &&
+         IsBlank(*std::next(sign));
+}
+
 // A blank may be drawn close before the next number. The gap is all that is between them.
 void WidenBlanks(Words& line) {
   for (size_t i = 1; i + 1 < line.size(); ++i) {
@@ -57,7 +68,9 @@ std::vector<WideGap> FindGaps(Words& line, float width) {
   if (RunsToTheLeft(line)) return {};
   std::vector<WideGap> gaps;
   // The bullets and numbers of lists are no text.
-  const auto text = IsScale(line) ? line.begin() : std::adjacent_find(line.begin(), line.end(), are_letters);
+  const auto text = IsScale(line) || BeginsWithCurrency(line)
+                        ? line.begin()
+                        : std::adjacent_find(line.begin(), line.end(), are_letters);
   for (auto blank = std::find_if(text, line.end(), IsBlank); blank != line.end();) {
     const auto next = std::find_if_not(blank, line.end(), IsBlank);
     if (next == line.end()) break;
@@ -210,10 +223,7 @@ bool IsInColumnOfAmounts(const WideGap& gap, const Words& line, std::span<const 
 // A price close behind its goods.
 bool IsBeforePrice(const WideGap& gap, const Words& line) {
   const auto behind = line.begin() + (gap.blank - line.data()) + 1;
-  const auto is_currency = [](const CJXQPVT_Word& word) {
-    return GetCharClass(word.code_point) == base::CharClass::CurrencySymbol;
-  };
-  return HoldsAmount(gap, line) && std::any_of(behind, line.end(), is_currency) &&
+  return HoldsAmount(gap, line) && std::any_of(behind, line.end(), IsCurrency) &&
          !HasLettersBehind(gap, line) && StandsOut(gap, line);
 }
 

@@ -73,6 +73,7 @@ TEST(ColumnGaps, WideBlanksPartTextsUnlessTheyFillALine) {
       {"a price close behind a long text",
        {u"green tea        3.00", u"hot coffee       4.00", u"much green tea  12.00"},
        {1, 1, 1}},
+      {"a currency at the left of its column", {u"$      902.10"}, {1}},
       {"a justified column",
        {u"logical  and  sound", u"programs      which", u"someone wrote there", u"for us"},
        {0, 0, 0, 0}},
