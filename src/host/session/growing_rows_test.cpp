@@ -768,6 +768,30 @@ TEST_P(GrowingText, PointsStayAtTheMarginBehindANarrowGap) {
   EXPECT_NEAR(PlaceOf(u'8').x, before.x, 0.1);
 }
 
+TEST_P(GrowingText, ANumberFarBehindOnItsLineIsCorrectedInPlace) {
+  const struct {
+    const char* what;
+    const char* text;
+  } cases[] = {
+      {"the points behind the last line of an item",
+       "BT /F 10 Tf 50 500 Td (\\(b\\)) Tj 20 0 Td (Zebus graze on the hills, and so they) Tj 0 -12 Td "
+       "[(like them.) -10500 ([8])] TJ ET"},
+      {"a price before blanks that the page has set farther away",
+       "BT /F 10 Tf 50 500 Td (for $78) Tj 80 0 Td (    for $125]) Tj ET"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.text);
+    const CJXQ_PointF number = PlaceOf(u'8'), last = PlaceOf(u']');
+    host->Click(0, {number.x + 4.5f, number.y + 3});
+    host->Press(pdf::key::kBackSpace);
+    host->Type(u"9");
+    EXPECT_NEAR(PlaceOf(u'9').x, number.x, 0.1);
+    EXPECT_NEAR(PlaceOf(u']').x, last.x, 0.1);
+  }
+}
+
 TEST_P(GrowingText, WideGapsBetweenSentencesPartNoColumns) {
   Open(
       "BT /F 10 Tf 50 500 Td [(Zebus graze on the old hills all day long.) -1800 (They)] TJ 0 -12 Td "

@@ -362,7 +362,7 @@ class Converter::BlockReader {
       const editors::LineBox box = editors::MeasureLine(section_, words);
       const LineExtent extent =
           editors::FixPlaces(section_.GetEdit().GetVariableText(), box, direction_, words);
-      KeepGaps(gaps_[i], extent);
+      KeepGaps(gaps_[i], {StartOfParagraph(extent), extent.end});
       editors::MirrorRtlRuns(words, direction_);
       if (is_note_) editors::ReadAs(joints_[i].line, words);
       const float middle = block_.lines[0].rect.top - block_.lines[i].rect.Center().y;
@@ -412,6 +412,13 @@ class Converter::BlockReader {
     if (is_note_ ? joints_[i].has_blank : !ends_within_word)
       converter_.JoinToNextLine(words, direction_, parts_latin_ && parts_scripts);
     if (!is_note_) converter_.hyphens_.Mark(page_, words, next);
+  }
+
+  // A line with gaps may be the last one of an item, and begin behind the item's label.
+  float StartOfParagraph(const LineExtent& line) const {
+    const bool is_first = lines_.empty() || lines_.back().paragraph + 1 != content_.paragraphs.size();
+    if (is_first || !editors::StartsLeft(content_.paragraphs.back())) return line.start;
+    return std::ranges::find(lines_, lines_.back().paragraph, &SetLine::paragraph)->extent.start;
   }
 
   // What stands behind a gap stays where it is while the text before it changes.

@@ -102,8 +102,12 @@ LineExtent FixPlaces(const CJXQPDF_VariableText& text, const LineBox& box,
   }
   if (drawn.empty()) return {};
   for (size_t i = 0; i + 1 < drawn.size(); ++i) {
-    CJXQPVT_Word& word = words[drawn[i]];
-    word.props.extra_advance = words[drawn[i + 1]].x - word.x - NaturalWidth(text, words, drawn[i]);
+    CJXQPVT_Word &word = words[drawn[i]], &next = words[drawn[i + 1]];
+    const float end = word.x + NaturalWidth(text, words, drawn[i]);
+    // The gap belongs to the blanks, lest it goes with the letter that is deleted.
+    const bool is_far = word.character != u' ' && next.character == u' ' && next.x - end > word.font_size;
+    if (is_far) next.x = end;
+    word.props.extra_advance = next.x - end;
   }
 
   // A last blank without a glyph, or a small one that joins two lines, gets its width for the day when text
