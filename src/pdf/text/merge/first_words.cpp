@@ -29,6 +29,13 @@ bool IsNumber(const pdf::LineWord& word) {
   return base::MajorClassOf(word.text[0]) == base::MajorClass::Number;
 }
 
+// Units such as "mW": text that goes on would have several of such words in a line.
+bool IsShortWord(const TextBoxLine& line) {
+  constexpr size_t kMostLetters = 4;
+  const std::vector<pdf::LineWord> words = pdf::WordsOf(line, 2);
+  return words.size() == 1 && words[0].text.size() <= kMostLetters;
+}
+
 // Names and addresses have no punctuation. Text often goes on with an ending in Hiragana.
 bool IsShortCjkEntry(const TextBoxLine& line) {
   constexpr size_t kMostLetters = 16;
@@ -102,7 +109,8 @@ bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
     return base::IsListLabel(FindFirstWord(line).text);
   };
   if (lines.size() < 2) return false;
-  if (std::ranges::all_of(lines, starts_with_list_label) || std::ranges::all_of(lines, IsShortCjkEntry))
+  if (std::ranges::all_of(lines, starts_with_list_label) || std::ranges::all_of(lines, IsShortCjkEntry) ||
+      std::ranges::all_of(lines, IsShortWord))
     return true;
   if (std::ranges::any_of(lines, starts_with_small_letter)) return false;
   std::vector<std::vector<LineWord>> entries;

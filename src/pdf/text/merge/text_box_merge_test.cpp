@@ -299,6 +299,7 @@ TEST(TextBoxMerge, LinesThatStandForThemselvesAreToldFromRunningText) {
       {"(Sort code of the branch: 20 30) Tj (Account of the club: 12 34) '", true},
       {"(Sort code of the branch 20 30) Tj (Account of the club: 12 34) '", false},
       {"(First point of the list) Tj (Second point of the list) ' (Third point of the list) '", true},
+      {"(kHz) Tj (mW) ' (mW) '", true},
       {"(a\\) the first point of the list) Tj (b\\) the second point of the list) '", true},
       {"(The House of the Lords and) Tj (Commons met in the Old Hall) ' (Nobody spoke for an Hour) '", false},
       {"(The council met in the hall) Tj (Nobody knew why in the town) ' (Anna had the key to it) '", false},
