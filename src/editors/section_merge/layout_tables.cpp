@@ -10,6 +10,8 @@
 #include "layout/elements/content_element.h"
 #include "layout/elements/tree/structure_element.h"
 #include "layout/elements/tree/tree_walk.h"
+#include "pdf/page/images/image_object.h"
+#include "pdf/page/images/image_resource.h"
 #include "pdf/page/path_object.h"
 
 namespace editors {
@@ -183,11 +185,15 @@ void FillCell(const Element& element, LrTableDataCell& cell) {
   }
 }
 
-// Some programs draw each rule as a picture of a single pixel.
+// Some programs draw rules as pictures of a single pixel, or of a row of them for each dash. Any other
+// picture shows something, however small it is.
 bool IsPictureOfRule(const CJXQPDF_PageObject& object) {
   constexpr float kThickest = 3;
+  const CJXQPDF_ImageObject* const picture = object.AsImage();
+  if (!picture || !picture->image || std::min(picture->image->width(), picture->image->height()) != 1)
+    return false;
   const CJXQ_FloatRect& box = object.GetPaintedBox();
-  return object.IsImage() && std::min(box.Width(), box.Height()) < kThickest;
+  return std::min(box.Width(), box.Height()) < kThickest;
 }
 
 // Returns the width of the thinnest bar that a filled path draws; infinite for none.

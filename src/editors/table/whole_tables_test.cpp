@@ -403,24 +403,34 @@ TEST(WholeTables, WhatThePageDrewMovesDownUnchangedWhenARowGrows) {
   session.ExpectUndoAndRedo(first);
 }
 
-// Each rule is a picture of one pixel.
-TEST(WholeTables, RulesThatArePicturesFollowTheRowsAndGiveWayToNewOnes) {
-  std::string rules;
+// A table with rules that are pictures of so many pixels in either direction.
+std::string TableOfPictures(int pixels) {
+  std::ostringstream page;
   const auto add_rule = [&](float left, float bottom, float width, float height) {
-    std::ostringstream rule;
-    rule << "q " << width << " 0 0 " << height << ' ' << left << ' ' << bottom
-         << " cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 00> EI Q ";
-    rules += rule.str();
+    page << "q " << width << " 0 0 " << height << ' ' << left << ' ' << bottom << " cm BI /W " << pixels
+         << " /H " << pixels << " /BPC 8 /CS /G /F /AHx ID "
+         << std::string(static_cast<size_t>(2 * pixels * pixels), '0') << "> EI Q ";
   };
   for (const float y : {700.0f, 670.0f, 640.0f}) add_rule(50, y, 200, 0.5f);
   for (const float y : {670.0f, 640.0f}) {
     for (const float x : {50.0f, 150.0f, 249.5f}) add_rule(x, y, 0.5f, 30);
   }
-  TableSession session(
-      TableSession::Drawn::Here,
-      rules +
-          "BT /F1 10 Tf 55 681 Td (Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 0 "
-          "Td (Dogwood) Tj ET");
+  page << "BT /F1 10 Tf 55 681 Td (Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 0 Td (Dogwood) "
+          "Tj ET";
+  return page.str();
+}
+
+TEST(WholeTables, OnlyPicturesOfOnePixelAreRules) {
+  for (const auto& [pixels, pictures] : {std::pair(1, 0), std::pair(2, 9)}) {
+    TableSession session(TableSession::Drawn::Here, TableOfPictures(pixels));
+    EXPECT_EQ(std::ranges::count_if(session.manager().GetRegistry().GetPageHandles(&session.view),
+                                    [](const auto& handle) { return handle->kind == editors::Kind::Image; }),
+              pictures);
+  }
+}
+
+TEST(WholeTables, RulesThatArePicturesFollowTheRowsAndGiveWayToNewOnes) {
+  TableSession session(TableSession::Drawn::Here, TableOfPictures(1));
   const auto pictures = [&] {
     std::vector<CJXQ_FloatRect> boxes;
     for (const auto& object : session.page().GetObjects()) {
