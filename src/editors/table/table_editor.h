@@ -109,9 +109,11 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
 
   // ---- The layout of cells; cells/cell_layout.cpp ----
   // Arranges the contents below each other in the rectangle, with the alignment of the cell. A short text may
-  // be placed beside a picture. Contents that are too wide are made smaller. Returns false for an empty
-  // rectangle.
-  bool PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, Undoable undoable, bool keep_order = false);
+  // be placed beside a picture. Contents that are too wide are made smaller. With `old_width`, which the
+  // rectangle had before, lines that ended elsewhere than at its edge stay as they are where they fit. Returns
+  // false for an empty rectangle.
+  bool PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, Undoable undoable, bool keep_order = false,
+                        std::optional<float> old_width = {});
   // Arranges the contents of all cells. Rows grow if necessary.
   bool PlaceAllCellContents(Table* table, Undoable undoable);
   bool MoveHandleBy(Handle& content, CJXQ_PointF by, Undoable undoable);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/function_ref.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/section/section_edit.h"
 #include "editors/table/cells/cell_format.h"
@@ -41,27 +42,45 @@ bool FitsInto(const CJXQ_FloatRect& room, const CJXQ_FloatRect& text) {
          room.Width() * room.Height() * kUsableHeight - text.Width() * text.Height() >= kTolerance;
 }
 
-// Whether the lines of a text begin and end where they do now once it has the width of this place.
-bool KeepsLines(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, const CJXQ_FloatRect& place) {
-  constexpr float kSamePlace = 1;
+// Whether the lines of a text would be like those that it has now if it had the width of this place.
+bool KeepsLines(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, const CJXQ_FloatRect& place,
+                base::FunctionRef<bool(const CJXQPVT_Line&, const CJXQPVT_Line&)> are_alike) {
   CJXQ_Edit& edit = editors::SectionOf(text)->GetEdit();
   const CJXQ_FloatRect box = edit.GetPlateRect();
   const pdf::TypesetState state = edit.GetTypesetState();
   const std::vector<CJXQPVT_Line> before = pdf::LinesOf(edit.GetVariableText());
   SetTextWidth(text_editor, text, place.left, place.right, editors::Undoable::No);
-  const bool keeps = std::ranges::equal(pdf::LinesOf(edit.GetVariableText()), before,
-                                        [](const CJXQPVT_Line& a, const CJXQPVT_Line& b) {
-                                          return a.line_end == b.line_end && std::abs(a.x - b.x) < kSamePlace;
-                                        });
+  const bool keeps = std::ranges::equal(pdf::LinesOf(edit.GetVariableText()), before, are_alike);
   SetTextWidth(text_editor, text, box.left, box.right, editors::Undoable::No);
   edit.RestoreTypesetState(state);
   return keeps;
 }
 
+bool EndAlike(const CJXQPVT_Line& a, const CJXQPVT_Line& b) { return a.line_end == b.line_end; }
+
+bool BeginAndEndAlike(const CJXQPVT_Line& a, const CJXQPVT_Line& b) {
+  constexpr float kSamePlace = 1;
+  return EndAlike(a, b) && std::abs(a.x - b.x) < kSamePlace;
+}
+
+// Whether lines that fit into this place end where they do for themselves, not at the edge of a cell that was
+// so wide: they would take up words of the next ones, or break for less than a point.
+bool HasLinesOfItsOwn(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, const CJXQ_FloatRect& place,
+                      float old_width) {
+  constexpr float kTolerated = 1;
+  const float own_width = RectOfContent(text).Width();
+  if (own_width > place.Width() + kTolerated) return false;
+  // A narrower cell is no reason to join any lines. The paddings of the old one are not known exactly.
+  const float spare = 2 * editors::SectionOf(text)->GetLetterSize();
+  const float width =
+      place.Width() < old_width ? place.Width() : std::max(old_width - spare, own_width + kTolerated);
+  return !KeepsLines(text_editor, text, {place.left, place.left + width, place.bottom, place.top}, EndAlike);
+}
+
 }  // namespace
 
 bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, Undoable undoable,
-                                           bool keep_order) {
+                                           bool keep_order, std::optional<float> old_width) {
   if (area.IsEmpty() || !GetManager()) return false;
   if (!keep_order) cell.SortContentObjects();
   const editors::NoRefresh no_refresh(*this);
@@ -78,12 +97,14 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
     IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(handle.get());
     if (!editor || !editor->SelectHandle(handle.get(), false)) continue;
     if (IsUprightText(*handle)) {
-      if (editors::IsAlignedAs(*handle, cell.GetHorizontalAlignment()))
-        editors::AlignParagraphs(*handle, cell.GetHorizontalAlignment(), undoable);
-      SetTextWidth(*editor, *handle, area.left, area.right, undoable);
+      const int across = cell.GetHorizontalAlignment();
+      if (editors::IsAlignedAs(*handle, across)) editors::AlignParagraphs(*handle, across, undoable);
+      const bool keeps_lines = old_width && HasLinesOfItsOwn(*editor, *handle, area, *old_width);
+      if (!keeps_lines) SetTextWidth(*editor, *handle, area.left, area.right, undoable);
       const bool is_beside = FitsInto(room, RectOfContent(*handle));
       if (is_beside) SetTextWidth(*editor, *handle, room.left, room.right, undoable);
-      const CJXQ_FloatRect rect = WithTopAt(RectOfContent(*handle), is_beside ? room.top : top);
+      CJXQ_FloatRect rect = WithTopAt(RectOfContent(*handle), is_beside ? room.top : top);
+      if (keeps_lines && !is_beside) rect.Translate(ShiftForAlignment(rect, area, across).x, 0);
       room.top = rect.bottom;
       if (!is_beside) room = {};
       top = std::min(top, rect.bottom);
@@ -172,8 +193,8 @@ bool CJXQPDF_TableEditor::FitTextBox(Handle& text, Undoable undoable, bool keep_
     editors::AlignParagraphs(text, cell->GetHorizontalAlignment(), undoable);
   const CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
   CJXQPDF_PageSectionEdit& section = *editors::SectionOf(text);
-  const bool fits =
-      !keep_lines || place.IsEmpty() || (!section.KeepsWidth() && KeepsLines(*editor, text, place));
+  const bool fits = !keep_lines || place.IsEmpty() ||
+                    (!section.KeepsWidth() && KeepsLines(*editor, text, place, BeginAndEndAlike));
   section.SetKeepsWidth(!fits);
   if (fits && !place.IsEmpty()) SetTextWidth(*editor, text, place.left, place.right, undoable);
   // The cell does not widen for a long word then, which may rather run over a rule than be cut.

@@ -124,11 +124,13 @@ void CellFollower::Follow(CJXQPDF_TableEditor& editor, Undoable undoable,
     if (old != rects_.end() && old->second != cell->GetRect()) changed.emplace_back(cell, old->second);
   });
   for (const auto& [cell, old] : changed) {
-    if (IsNearZero(cell->GetRect().Width() - old.Width()) || (edited && cell.get() != edited)) {
+    const float growth = cell->GetRect().Width() - old.Width();
+    if (IsNearZero(growth) || (edited && cell.get() != edited)) {
       // Lines, and what stands between contents, stay as they are.
       editor.MoveHandlesBy(cell->GetContents(), ShiftWithCell(*cell, old), undoable);
     } else {
-      editor.PlaceCellContent(*cell, cell->GetContentRect(), undoable);
+      const CJXQ_FloatRect area = cell->GetContentRect();
+      editor.PlaceCellContent(*cell, area, undoable, /*keep_order=*/false, area.Width() - growth);
     }
   }
 }

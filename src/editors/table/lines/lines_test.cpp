@@ -96,6 +96,28 @@ TEST(TableLines, ARowGrowsWithTheLinesOfANarrowerColumn) {
   EXPECT_LT(below.top, cell->GetRect().bottom);
 }
 
+// Only those that the cell has broken fill its new width.
+TEST(TableLines, LinesThatEndBeforeTheirCellDoesAreNotJoinedInAnotherWidth) {
+  struct Case {
+    float right, by;  // of the column
+    bool are_joined;
+  };
+  for (const Case& c : {Case{250, -40, false}, Case{250, 60, false}, Case{157, 60, true}}) {
+    SCOPED_TRACE(testing::Message() << c.right << ' ' << c.by);
+    std::ostringstream page;
+    for (const int y : {640, 670})
+      page << "50 " << y << ' ' << c.right - 50 << " 30 re S " << c.right << ' ' << y << " 60 30 re S ";
+    page << "BT /F1 10 Tf 12 TL 55 687 Td (seven volts, eight) Tj (ohms and ten watts) ' 0 -18 Td (Cedar) Tj "
+            "ET";
+    TableSession session(TableSession::Drawn::Here, page.str());
+    const std::string first = session.ContentAtRest();
+    const float width = session.table().CellAt(0, 0)->GetContentBounds().Width();
+    ASSERT_TRUE(session.editor.lines().ResizeColumn(session.table(), 0, Side::Right, c.by, Undoable::Yes));
+    EXPECT_EQ(session.table().CellAt(0, 0)->GetContentBounds().Width() > width + 5, c.are_joined);
+    session.ExpectUndoAndRedo(first);
+  }
+}
+
 TEST(TableLines, ReductionsComeFromWhereThereIsRoom) {
   std::map<int, float> room = {{0, 2}, {1, 5}, {2, 5}}, taken;
   editors::DistributeReduction(9, room, taken);
