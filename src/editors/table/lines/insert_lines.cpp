@@ -15,7 +15,7 @@ using base::Side;
 static float FindRightLimit(const CJXQPDF_TableEditor& editor, const CJXQPDF_TableEditHandle& table,
                             const CJXQ_FloatRect& old_rect) {
   constexpr float kTouching = 1;
-  float limit = table.GetPDFPage()->GetBBox().right;
+  float limit = std::max(table.GetPDFPage()->GetBBox().right - editors::kLeastMargin, old_rect.right);
   for (const editors::Neighbour& neighbour : editor.GetNeighbours(table)) {
     const CJXQ_FloatRect& box = neighbour.on_page;
     const bool is_beside = box.left > old_rect.right - kTouching && box.bottom < old_rect.top - kTouching &&
