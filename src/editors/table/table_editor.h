@@ -110,8 +110,8 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   // ---- The layout of cells; cells/cell_layout.cpp ----
   // Arranges the contents below each other in the rectangle, with the alignment of the cell. A short text may
   // be placed beside a picture. Contents that are too wide are made smaller. With `old_width`, which the
-  // rectangle had before, lines that ended elsewhere than at its edge stay as they are where they fit. Returns
-  // false for an empty rectangle.
+  // rectangle had before, lines that ended elsewhere than at its edge stay as they are where they fit, and
+  // texts stay at their heights if none needs more or fewer lines. Returns false for an empty rectangle.
   bool PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, Undoable undoable, bool keep_order = false,
                         std::optional<float> old_width = {});
   // Arranges the contents of all cells. Rows grow if necessary.

@@ -93,17 +93,20 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
   std::vector<PlacedContent> placed;
   float top = area.top;
   CJXQ_FloatRect room;  // to the right of the last picture
+  bool keeps_heights = old_width.has_value();
   for (auto& handle : cell.GetContents()) {
     IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(handle.get());
     if (!editor || !editor->SelectHandle(handle.get(), false)) continue;
     if (IsUprightText(*handle)) {
       const int across = cell.GetHorizontalAlignment();
+      const float old_height = RectOfContent(*handle).Height();
       if (editors::IsAlignedAs(*handle, across)) editors::AlignParagraphs(*handle, across, undoable);
       const bool keeps_lines = old_width && HasLinesOfItsOwn(*editor, *handle, area, *old_width);
       if (!keeps_lines) SetTextWidth(*editor, *handle, area.left, area.right, undoable);
       const bool is_beside = FitsInto(room, RectOfContent(*handle));
       if (is_beside) SetTextWidth(*editor, *handle, room.left, room.right, undoable);
       CJXQ_FloatRect rect = WithTopAt(RectOfContent(*handle), is_beside ? room.top : top);
+      keeps_heights = keeps_heights && !is_beside && std::abs(rect.Height() - old_height) < kTolerance;
       if (keeps_lines && !is_beside) rect.Translate(ShiftForAlignment(rect, area, across).x, 0);
       room.top = rect.bottom;
       if (!is_beside) room = {};
@@ -111,6 +114,7 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
       placed.push_back({handle, rect, /*fills_width=*/!is_beside});
       continue;
     }
+    keeps_heights = false;
     CJXQ_FloatRect rect = RectOfContent(*handle);
     if (!handle->IsTextHandle() && rect.Width() - area.Width() >= kTolerance) {
       const float height = rect.Height() * area.Width() / rect.Width();
@@ -137,7 +141,7 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
   for (const PlacedContent& content : placed) {
     const CJXQ_FloatRect now = RectOfContent(*content.handle);
     const CJXQ_PointF by = {content.rect.left - now.left + (content.fills_width ? 0 : across),
-                            content.rect.top - now.top + down};
+                            keeps_heights ? 0 : content.rect.top - now.top + down};
     MoveHandleBy(*content.handle, by, undoable);
   }
   return true;
