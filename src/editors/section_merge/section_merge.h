@@ -49,7 +49,7 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
 
   using Blocks = std::vector<TextBoxBlock>;
   // Joins the lines of a paragraph or a cell, each a block when it comes here. Lines that lie beside the
-  // text before them, also further down, or are turned differently stay apart.
+  // text before them or are turned differently stay apart, and so do those of several columns.
   static Blocks MergeParagraphBlocks(Blocks blocks);
 
  private:

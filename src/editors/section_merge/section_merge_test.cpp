@@ -85,13 +85,18 @@ TEST(SectionMerge, ALineNeverGoesOnBelowAnotherColumn) {
     block.AppendLine(std::move(text));
     return block;
   };
+  using Texts = std::vector<std::pair<float, size_t>>;
+  const auto merge = [](std::vector<TextBoxBlock> lines) {
+    Texts texts;
+    for (const TextBoxBlock& text : CPDFSDK_LrSectionMerge::MergeParagraphBlocks(std::move(lines)))
+      texts.emplace_back(text.rect.left, text.lines.size());
+    return texts;
+  };
   // A day of two lines and its date at the right, then another day.
-  std::vector<TextBoxBlock> lines = {line(20, 100), line(200, 100), line(20, 88), line(20, 76),
-                                     line(200, 76)};
-  std::vector<std::pair<float, size_t>> texts;
-  for (const TextBoxBlock& text : CPDFSDK_LrSectionMerge::MergeParagraphBlocks(std::move(lines)))
-    texts.emplace_back(text.rect.left, text.lines.size());
-  EXPECT_EQ(texts, (std::vector<std::pair<float, size_t>>{{20, 1}, {200, 1}, {20, 2}, {200, 1}}));
+  EXPECT_EQ(merge({line(20, 100), line(200, 100), line(20, 88), line(20, 76), line(200, 76)}),
+            (Texts{{20, 1}, {200, 1}, {20, 2}, {200, 1}}));
+  // The first line of a paragraph, or one of a listing, may be indented by more than the next one is long.
+  EXPECT_EQ(merge({line(120, 100), line(20, 88)}), (Texts{{20, 2}}));
 }
 
 // Returns the letters of all texts, with a bar between lines, and two between blocks.

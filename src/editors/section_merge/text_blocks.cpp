@@ -143,11 +143,16 @@ CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::ParagraphToBlocks(
 
 CPDFSDK_LrSectionMerge::Blocks CPDFSDK_LrSectionMerge::MergeParagraphBlocks(Blocks blocks) {
   constexpr float kSameRow = 0.4f;
+  const auto are_in_row = [](const TextBoxBlock& block, const TextBoxBlock& next) {
+    return block.rect.VerticalOverlapAtLeast(next.rect, kSameRow);
+  };
+  // In listings, a line may end before the one above it begins.
+  const bool has_columns = std::ranges::adjacent_find(blocks, are_in_row) != blocks.end();
   Blocks merged;
   for (TextBoxBlock& block : blocks) {
     if (merged.empty() || !AnglesNearlyEqual(AngleOf(merged.back()), AngleOf(block)) ||
-        merged.back().rect.VerticalOverlapAtLeast(block.rect, kSameRow) ||
-        pdf::HorizontalGap(merged.back().rect, block.rect) > 0) {
+        are_in_row(merged.back(), block) ||
+        (has_columns && pdf::HorizontalGap(merged.back().rect, block.rect) > 0)) {
       merged.push_back(std::move(block));
       continue;
     }
