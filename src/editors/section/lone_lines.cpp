@@ -233,12 +233,18 @@ struct LinesAround {
     while (std::next(last) != rows.end() && IsAsFar(last, distance, font_size)) ++last;
     return {{first, std::next(last)}, distance, next->is_alike};
   }
-  // Returns how many lines of the kind stand so far above another one.
-  int CountAlikePairs(float distance, float font_size) const {
-    int count = 0;
-    for (auto row = rows.begin(); std::next(row) != rows.end(); ++row)
-      count += row->is_alike && std::next(row)->is_alike && IsAsFar(row, distance, font_size);
-    return count;
+  // Whether several lines of the kind stand so far above another one, and no more stand closer, as those of
+  // paragraphs do.
+  bool HasAlikePairs(float distance, float font_size) const {
+    constexpr int kFewest = 2;
+    int as_far = 0, closer = 0;
+    for (auto row = rows.begin(); std::next(row) != rows.end(); ++row) {
+      if (!row->is_alike || !std::next(row)->is_alike) continue;
+      const bool is_as_far = IsAsFar(row, distance, font_size);
+      as_far += is_as_far;
+      closer += !is_as_far && DistanceBelow(row) < distance;
+    }
+    return as_far >= std::max(kFewest, closer);
   }
 
   std::vector<Row> rows;     // at least the line itself
@@ -308,13 +314,13 @@ bool AreOneColumnOfWords(std::span<const CJXQPDF_TextObject* const> texts, const
 // an empty line between them.
 bool IsList(const LinesAround::Run& run, const LinesAround& around, float font_size) {
   constexpr size_t kLongList = 4;
-  constexpr int kLeastAlike = 3, kLeastPairs = 2;
+  constexpr int kLeastAlike = 3;
   constexpr float kWithEmptyLine = 2;  // in font sizes
   if (run.rows.size() >= kLongList && run.distance < kDoubleSpaced * font_size &&
       std::ranges::count_if(run.rows, &LinesAround::Row::is_alike) >= kLeastAlike)
     return true;
   return run.has_pair && run.distance < kWithEmptyLine * font_size &&
-         around.CountAlikePairs(run.distance, font_size) >= kLeastPairs;
+         around.HasAlikePairs(run.distance, font_size);
 }
 
 }  // namespace

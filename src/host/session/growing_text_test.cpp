@@ -789,7 +789,14 @@ TEST_P(GrowingText, NewLinesStandAsFarFromOthersAsTheirKindDoes) {
        "(Peru) Tj ET",
        15},
       {"two labels, as others of the column", labels(17), 17},
-      {"paragraphs with an empty line between them", labels(24), 12}};
+      {"paragraphs with an empty line between them", labels(24), 12},
+      {"paragraphs with a little room between them",
+       "BT /F 10 Tf 12 TL 50 540 Td (The zebus of this land) Tj T* (graze there) Tj T* (all day.) Tj 0 -16 "
+       "Td "
+       "(The rules of the house) Tj 0 -16 Td (Houses stand there) Tj T* (by the lake and) Tj T* (the hills "
+       "as "
+       "well.) Tj ET",
+       12}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     host.reset();
