@@ -656,13 +656,18 @@ static std::vector<size_t> FindBelow(const CJXQ_FloatRect& text, std::span<const
   return below;
 }
 
-// Whether something moves away from what stands beside it, as one of two columns of a slide.
-static bool PartsRows(std::span<const CJXQ_FloatRect> neighbours, std::span<const size_t> below,
-                      std::span<const float> distances) {
+// Whether something moves away from what stands beside it, as one of two columns of a slide, or above it, as
+// the heading of a table that is not in the way itself.
+static bool PartsNeighbours(std::span<const CJXQ_FloatRect> neighbours, std::span<const size_t> below,
+                            std::span<const float> distances) {
+  const auto are_parted = [&](size_t moved, size_t other) {
+    const CJXQ_FloatRect &rect = neighbours[moved], &above = neighbours[other];
+    return (distances[other] != distances[moved] && AreInOneRow(rect, above)) ||
+           (distances[other] < distances[moved] && !above.IsEmpty() && IsBelow(rect, above) &&
+            SharedWidth(rect, above.left, above.right) > kSharedWidth);
+  };
   return std::ranges::any_of(below, [&](size_t i) {
-    return distances[i] > 0 && std::ranges::any_of(below, [&](size_t other) {
-             return distances[other] != distances[i] && AreInOneRow(neighbours[i], neighbours[other]);
-           });
+    return distances[i] > 0 && std::ranges::any_of(below, [&](size_t other) { return are_parted(i, other); });
   });
 }
 
@@ -700,7 +705,8 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
     const Pushing pushing(text, neighbours, text_count, line_height, last_text);
     pushed.distances = pushing.Push(growth, below, {.least = kWidestGap, .enough = kWidestGap});
     const auto keeps_page = [&] {
-      return std::ranges::all_of(below, has_free_room) && !PartsRows(neighbours, below, pushed.distances);
+      return std::ranges::all_of(below, has_free_room) &&
+             !PartsNeighbours(neighbours, below, pushed.distances);
     };
     if (keeps_page()) return pushed;
     if (PushInProportion(pushing, growth, below, keeps_page, pushed.distances)) return pushed;

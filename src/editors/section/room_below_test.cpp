@@ -236,6 +236,9 @@ TEST(RoomBelow, WideGapsStayUnlessColumnsWouldPart) {
   EXPECT_THAT(push(), testing::ElementsAre(14, 14));
   neighbours.push_back({300, 500, 630, 642});
   EXPECT_THAT(push(), testing::ElementsAre(0, 0, 0));
+  // A heading that is not in the way, but belongs to a table that would be.
+  neighbours = {{260, 400, 644, 656}, {50, 400, 560, 642}};
+  EXPECT_THAT(push(), testing::ElementsAre(0, 0));
 }
 
 // Behind another text, a number is one of a table beside this one.
