@@ -21,6 +21,7 @@ struct DrawnTable {
   CJXQ_FloatRect cell;        // the one that holds the text, to the middle of its rules
   std::vector<size_t> paths;  // that draw the table
   bool is_box = false;        // the frame or ground of a note
+  bool is_page = false;       // the cell is the white ground of the page
 
   // What draws it is stretched there when the cell grows. A box may have rounded corners.
   float GetCut() const { return is_box ? cell.Center().y : cell.bottom + kRuleReach; }

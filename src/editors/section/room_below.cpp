@@ -703,6 +703,7 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
   if (floors.keeps_gaps && stays_in_cell) {
     constexpr float kStep = 3;
     const Pushing pushing(text, neighbours, text_count, line_height, last_text);
+    pushed.keeps_gaps = true;
     pushed.distances = pushing.Push(growth, below, {.least = kWidestGap, .enough = kWidestGap});
     const auto keeps_page = [&] {
       return std::ranges::all_of(below, has_free_room) &&
@@ -714,6 +715,7 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
       pushed.distances = pushing.Push(growth, below, {.least = gap});
       if (std::ranges::all_of(below, has_free_room)) return pushed;
     }
+    pushed.keeps_gaps = false;
   }
   const Pushing pushing(text, neighbours, text_count, line_height, floors.foot);
   const auto find_missing = [&](float floor) {
@@ -797,8 +799,13 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
   }
 
   PushedDown pushed{.distances = std::vector<float>(neighbours.size())};
-  const PushedDown mates =
-      PushDown(text, growth, in_row.rects, in_row.text_count, {}, {kNoFloor, kNoFloor}, line_height);
+  const auto push_mates = [&](const Floors& ends) {
+    return PushDown(text, growth, in_row.rects, in_row.text_count, {}, ends, line_height);
+  };
+  // In a cell, what follows draws closer. On a white page it keeps its distance where there is room.
+  PushedDown mates;
+  if (table.is_page) mates = push_mates(floors);
+  if (!mates.keeps_gaps) mates = push_mates({kNoFloor, kNoFloor});
   float lowest = text.bottom, lowest_now = text.bottom - growth;
   for (size_t k = 0; k < in_row.members.size(); ++k) {
     pushed.distances[in_row.members[k]] = mates.distances[k];

@@ -86,6 +86,7 @@ struct PushedDown {
   std::vector<float> distances;    // one for each neighbour, 0 for those that stay
   bool has_room = true;            // else text covers what follows it
   float missing = 0;               // by so much what follows could not move
+  bool keeps_gaps = false;         // or most of them: the page has room
   std::vector<size_t> sides = {};  // upright rules, of which only the lower ends move
 };
 

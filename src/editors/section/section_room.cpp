@@ -278,10 +278,9 @@ std::optional<editors::DrawnTable> Section::FindTable(const editors::Surrounding
   }
   // Boxes to tick that stand below each other look like rows, too.
   if (!table || text.Center().x > table->rect.right) return {};
-  // What follows on a white page keeps its distance; within a cell it would draw closer.
   const auto is_unseen = [&](size_t path) { return std::ranges::count(around.unseen_grounds, path) > 0; };
   const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
-  if (to_grow && IsFrameOfPage(table->cell, page) && std::ranges::any_of(table->paths, is_unseen)) return {};
+  table->is_page = IsFrameOfPage(table->cell, page) && std::ranges::any_of(table->paths, is_unseen);
   const bool has_more_cells = table->rect.Width() > table->cell.Width() + kLarger ||
                               table->rect.Height() > table->cell.Height() + kLarger;
   // The ground of a single row.
