@@ -128,6 +128,17 @@ TEST(SectionMergeProxy, WordsThatArePrintedTwiceStandInTheirLineOnce) {
   EXPECT_EQ(LettersOf(merge.GetBlocks()), "someboldwords");
 }
 
+// Vowel marks may be texts of their own, without a width, that lie nearer to the line above.
+TEST(SectionMergeProxy, AMarkStandsInTheLineOfItsLetter) {
+  const test::TestContent page(
+      "BT /M 10 Tf 20 150 Td (first line) Tj /Z 10 Tf 0 -8 Td (`) Tj /M 10 Tf 0 -4 Td (another) Tj ET",
+      "/Font<</M<</Type/Font/Subtype/Type1/BaseFont/Courier>>"
+      "/Z<</Type/Font/Subtype/Type1/BaseFont/Courier/FirstChar 96/LastChar 96/Widths[0]>>>>");
+  CPDFSDK_SectionMergeProxy merge(MergeKind::Sections);
+  ASSERT_TRUE(merge.Merge(&*page, pdf::merge_mode::kBlocks));
+  EXPECT_EQ(LettersOf(merge.GetBlocks()), "first line||another`");
+}
+
 TEST(SectionMergeProxy, MergesInTheWayThatItIsMadeFor) {
   // A title in bold: only the merge by look parts it from a text that stands close.
   const char* const content = "BT /M 10 Tf 12 TL 20 150 Td 2 Tr (title) Tj 0 Tr (text) ' (goes) ' (on) ' ET";
