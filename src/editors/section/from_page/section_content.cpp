@@ -293,7 +293,9 @@ class Converter::BlockReader {
         CJXQPDF_Text_Layout::DirectionOf(shown, /*turns_brackets=*/true);
     if (is_note_) return direction;
     if (direction == CJXQPDF_Text_Layout::Paragraph::RightToLeft) {
-      if (!is_in_rows_ || !IsMixedFromLeft(shown, block_)) return direction;
+      // The first line of a Hebrew heading may end just where the others do, too.
+      if (!is_in_rows_ || !IsMixedFromLeft(shown, block_) || converter_.LettersOn(page_).AreMostlyFromRight())
+        return direction;
       block_.SetAlignment(pdf::BlockAlignment::Left);
       return CJXQPDF_Text_Layout::Paragraph::LeftToRight;
     }
