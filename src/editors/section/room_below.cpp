@@ -561,7 +561,8 @@ Floors FindFloors(std::span<const Neighbour> neighbours, const Surroundings& aro
                    .lowest = std::min(last_text.bottom, paper.bottom + kLeastMargin),
                    .foot = paper.bottom + std::min(kTallestFoot, kFootOfPage * paper.Height()),
                    .keeps_gaps = true,
-                   .last_text = is_foot ? last_text.top + 1 : paper.bottom};
+                   .last_text = is_foot ? last_text.top + 1 : paper.bottom,
+                   .edge = paper.bottom};
   const std::optional<float> bar = FindFootBar(neighbours, from_page, paper);
   if (bar && around.text.Center().y > *bar) {
     floors.bar = bar;
@@ -749,8 +750,11 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
       return pushed;
     }
   }
-  const std::pair<float, float> attempts[] = {
-      {kUsualGap, floors.usual}, {kLeastGap, floors.usual}, {2.0f, floors.usual}, {2.0f, floors.lowest}};
+  const std::pair<float, float> attempts[] = {{kUsualGap, floors.usual},
+                                              {kLeastGap, floors.usual},
+                                              {2.0f, floors.usual},
+                                              {2.0f, floors.lowest},
+                                              {2.0f, std::min(floors.edge, floors.lowest)}};
   for (const auto& [least_gap, floor] : attempts) {
     pushed.distances = pushing.Push(growth, below, {.least = least_gap});
     const float missing = find_missing(floor);

@@ -97,6 +97,8 @@ struct Floors {
   float last_text = 0;      // what begins below it stays then, as the number of a page with a wide margin
   std::vector<FixedRule> frames = {};  // around what stands below; only for that, too
   std::optional<float> bar = {};       // the upper edge of the coloured bar at the foot of a slide
+  // Of the paper: before texts cover each other, they go as far down.
+  float edge = std::numeric_limits<float>::max();
 };
 
 inline constexpr float kAnyHeight = std::numeric_limits<float>::max();

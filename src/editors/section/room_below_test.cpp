@@ -241,6 +241,12 @@ TEST(RoomBelow, WideGapsStayUnlessColumnsWouldPart) {
   EXPECT_THAT(push(), testing::ElementsAre(0, 0));
 }
 
+TEST(RoomBelow, TheLastLineLeavesTheMarginBeforeAnotherOneCoversIt) {
+  const editors::PushedDown pushed = editors::PushDown({50, 250, 28, 40}, 12, {{{50, 250, 14, 26}}}, 1, {},
+                                                       {.usual = 14, .lowest = 4, .edge = 0});
+  EXPECT_THAT(pushed.distances, testing::ElementsAre(12));
+}
+
 // Behind another text, a number is one of a table beside this one.
 TEST(RoomBelow, NumbersBeforeATableGoWithItsRows) {
   const editors::DrawnTable table = {{40, 260, 500, 705}, {40, 260, 660, 705}, {}};
