@@ -2,6 +2,7 @@
 // take hold of sections.
 
 #include <algorithm>
+#include <cmath>
 
 #include "editors/section/controller/drag_geometry.h"
 #include "editors/section/controller/frame_drawing.h"
@@ -59,19 +60,34 @@ void Controller::SetHandleCursor(int handle) {
 std::optional<PageItem> Controller::FindItemAt(Page* page, Point point, editors::Margin margin) {
   // Large letters behind a text hold it too; whoever clicks there means the text.
   constexpr float kMuchLarger = 4;
-  // Where one line of a text is longer than the next, another text may stand behind that.
-  const auto has_line_there = [&](const PageItem& item) {
+  // Where one line of a text is longer than the next, another text may stand behind that. The boxes of lines
+  // that stand close overlap: whoever clicks there means the nearer one.
+  struct LineThere {
+    float distance, height;
+  };
+  const auto find_line = [&](const PageItem& item) {
+    std::optional<LineThere> nearest;
+    if (!item.box) return nearest;
     const Point upright = item.Turned(*page->PageViewGetPDFPage()).FromPage().Transform(point);
-    return item.box && std::ranges::any_of(item.box->lines, [&](const TextBoxLine& line) {
-             return line.rect.ContainsPoint(upright.x, upright.y);
-           });
+    for (const TextBoxLine& line : item.box->lines) {
+      const float distance = std::abs(line.rect.Center().y - upright.y);
+      if (line.rect.ContainsPoint(upright.x, upright.y) && (!nearest || distance < nearest->distance))
+        nearest = {distance, line.rect.Height()};
+    }
+    return nearest;
+  };
+  const auto is_nearer = [&](const PageItem& item, const PageItem& other) {
+    constexpr float kAlike = 1.5f;
+    const std::optional<LineThere> line = find_line(item), other_line = find_line(other);
+    if (!line || !other_line) return line.has_value();
+    return line->distance < other_line->distance && line->height < kAlike * other_line->height;
   };
   std::optional<PageItem> found;
   for (const PageItem& item : ItemsOf(page)) {
     const bool is_there = !item.section || !item.section->IsDeleted();
     if (!is_there || !item.Turned(*page->PageViewGetPDFPage()).Holds(point, margin)) continue;
     if (!found || found->rect.Height() > kMuchLarger * item.rect.Height() ||
-        (found->box && !has_line_there(*found) && has_line_there(item)))
+        (found->box && is_nearer(item, *found)))
       found = item;
   }
   return found;

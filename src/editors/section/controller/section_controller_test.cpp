@@ -177,6 +177,25 @@ TEST(SectionController, AClickOnALineMeansItsText) {
   EXPECT_NEAR(session.FocusRect().left, 100, 1);
 }
 
+TEST(SectionController, AClickWhereLinesOverlapMeansTheNearerOne) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  pdf.AddPage("BT /F 12 Tf 10 150 Td (Upper) Tj 0 -8 Td (Lower) Tj ET",
+              "/Resources<</Font<</F " + font + ">>>>");
+  SectionSession session(pdf.Build());
+  CPDFSDK_TextBoxMerge merge;
+  merge.Merge(&session.page(), pdf::merge_mode::kBlocks);
+  std::vector<TextBoxBlock> boxes;
+  for (const TextBoxBlock& block : merge.GetBlocks())
+    for (const TextBoxLine& line : block.lines) boxes.emplace_back().AppendLine(line);
+  ASSERT_EQ(boxes.size(), 2u);
+  const float bottom_of_upper = boxes[0].rect.bottom;
+  session.controller.SetPageTextBoxes(&session.view, std::move(boxes));
+  session.Click({20, bottom_of_upper + 1});
+  ASSERT_TRUE(session.controller.GetFocusEdit());
+  EXPECT_LT(session.FocusRect().bottom, bottom_of_upper);
+}
+
 TEST(SectionController, AClickBesideATextInATableCellTypesIntoIt) {
   struct Case {
     const char* what;
