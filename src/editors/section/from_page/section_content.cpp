@@ -118,9 +118,11 @@ CJXQPDF_Text_Layout::Paragraph DirectionOfMixed(const std::vector<std::u16string
 }
 
 // Whether lines begin at one place, and each ends at another. If they have Latin words, they run to the
-// right, however many Hebrew ones they have.
-bool IsMixedFromLeft(const std::vector<std::u16string>& lines, const TextBoxBlock& block) {
-  constexpr float kSamePlace = 0.1f;  // in font sizes
+// right, however many Hebrew ones they have. On a page from the right, centred lines may happen to stand so;
+// there, one has to be plainly shorter.
+bool IsMixedFromLeft(const std::vector<std::u16string>& lines, const TextBoxBlock& block,
+                     bool is_page_from_right) {
+  constexpr float kSamePlace = 0.1f, kPlainlyShorter = 3;  // in font sizes
   const auto has_latin = [](const std::u16string& line) {
     return std::ranges::any_of(line, [](char16_t c) { return GetUnicodeBidiClass(c) == base::BidiClass::L; });
   };
@@ -132,6 +134,7 @@ bool IsMixedFromLeft(const std::vector<std::u16string>& lines, const TextBoxBloc
     ends.push_back(line.rect.right);
   }
   std::ranges::sort(ends);
+  if (is_page_from_right && ends.back() - ends.front() < kPlainlyShorter * size) return false;
   return std::ranges::adjacent_find(ends, [&](float a, float b) { return b - a < kSamePlace * size; }) ==
          ends.end();
 }
@@ -293,9 +296,8 @@ class Converter::BlockReader {
         CJXQPDF_Text_Layout::DirectionOf(shown, /*turns_brackets=*/true);
     if (is_note_) return direction;
     if (direction == CJXQPDF_Text_Layout::Paragraph::RightToLeft) {
-      // The first line of a Hebrew heading may end just where the others do, too.
-      if (!is_in_rows_ || !IsMixedFromLeft(shown, block_) || converter_.LettersOn(page_).AreMostlyFromRight())
-        return direction;
+      const bool is_from_right = converter_.LettersOn(page_).AreMostlyFromRight();
+      if (!is_in_rows_ || !IsMixedFromLeft(shown, block_, is_from_right)) return direction;
       block_.SetAlignment(pdf::BlockAlignment::Left);
       return CJXQPDF_Text_Layout::Paragraph::LeftToRight;
     }
