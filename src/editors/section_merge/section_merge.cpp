@@ -111,8 +111,13 @@ bool IsMark(const CJXQPDF_TextObject& text) {
          });
 }
 
+bool IsDottedCircle(const CJXQPDF_TextObject& text) {
+  const CJXQ_WideString shown = text.GetUnicodeText();
+  return std::u16string_view(shown).find(u'\u25CC') != std::u16string_view::npos;
+}
+
 // A mark that is a text of its own may lie nearer to the line above than to its letter. Its baseline tells
-// where it belongs.
+// where it belongs. Charts of characters show marks on dotted circles, and are no lines of words.
 void PutMarksIntoTheirLines(const Records& records, editors::LrPage& page) {
   constexpr float kSameLine = 0.5f;  // between the baselines, in font sizes
   struct Letter {
@@ -141,7 +146,7 @@ void PutMarksIntoTheirLines(const Records& records, editors::LrPage& page) {
     };
     if (std::ranges::any_of(letters, is_beside)) continue;
     const auto letter = std::ranges::find_if(letters, holds);
-    if (letter == letters.end()) continue;
+    if (letter == letters.end() || IsDottedCircle(*letter->record->object)) continue;
     const auto is_of = [](const TextObjAttr& record) {
       return [&record](const editors::LrPieceInfo& piece) { return piece.object == record.object; };
     };
