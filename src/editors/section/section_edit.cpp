@@ -245,12 +245,19 @@ bool Section::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
   return offset.has_value();
 }
 
+// As the "th" of a date, also where its size or height is unusual.
+static bool IsSmallOffTheBaseline(const CJXQPVT_WordProps& letter, const CJXQPVT_WordProps& beside) {
+  constexpr float kSmall = 0.85f, kOff = 0.1f;  // in font sizes of the text beside it
+  return letter.font_size < kSmall * beside.font_size &&
+         std::abs(letter.baseline_offset - beside.baseline_offset) > kOff * beside.font_size;
+}
+
 void Section::TypeAt(const Place& caret) {
   TypeAsBefore(editors::ModelForTyping(edit_, caret));
   std::optional<CJXQPVT_WordProps> deleted = GetDeletedLook(caret);
   if (!deleted) return;
-  // What kept the deleted letters in their places is of no use to others.
-  deleted->baseline_offset = word_props_.baseline_offset;
+  // What kept the deleted letters in their places is of no use to others, unless they were raised or lowered.
+  if (!IsSmallOffTheBaseline(*deleted, word_props_)) deleted->baseline_offset = word_props_.baseline_offset;
   deleted->char_space = word_props_.char_space;
   deleted->extra_advance = word_props_.extra_advance;
   word_props_ = *deleted;
