@@ -70,6 +70,43 @@ bool HasLoneBlankBehind(const TextBoxLine& line, const CJXQPDF_Page& page, const
 
 // ---- What else the page tells ----
 
+// Returns whether the full lines of a page keep Korean words whole: all end with a written blank.
+bool KeepsKoreanWords(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float line_height) {
+  constexpr int kFewest = 4;
+  constexpr float kFull = 4;  // in heights of a line: how far full lines may end before the longest
+  struct End {
+    CJXQ_PointF at;
+    bool has_blank = false;
+  };
+  std::vector<End> ends;  // of Korean lines
+  CJXQ_PointF last;
+  char16_t letter = 0, character = 0;  // the last of the line, with and without blanks
+  const auto end_line = [&] {
+    if (GetUnicodeScript(letter) == base::Script::Hangul) ends.push_back({last, character == u' '});
+  };
+  for (const auto& object : page.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (!text || !text->GetFont() || text->GetCharCodes().empty()) continue;
+    const CJXQ_PointF at = to_upright.Transform(text->GetPosition());
+    if (std::abs(at.y - last.y) > line_height / 2) {
+      end_line();
+      letter = 0;
+    }
+    last = {to_upright.TransformRect(object->GetPaintedBox()).right, at.y};
+    for (const uint32_t code : text->GetCharCodes()) {
+      const auto shown = text->GetFont()->UnicodeFromCharCode(code);
+      if (shown.empty()) continue;
+      character = shown.back();
+      if (character != u' ') letter = character;
+    }
+  }
+  end_line();
+  float longest = 0;
+  for (const End& end : ends) longest = std::max(longest, end.at.x);
+  std::erase_if(ends, [&](const End& end) { return end.at.x < longest - kFull * line_height; });
+  return ends.size() >= kFewest && std::ranges::all_of(ends, &End::has_blank);
+}
+
 // Finds the texts of a page, but for those in the rows of the block, and the boxes to tick in these.
 editors::AroundLines FindAroundLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
                                      const CJXQ_Matrix& to_upright) {
@@ -480,8 +517,11 @@ class Converter::BlockReader {
     // A single line may end between words by chance. Justified ones would need wide blanks to do so always.
     const bool is_justified = paragraphs[0].on_page.blank_width > 0;
     const int fewest = is_justified ? 4 : 2;
-    for (CJXQPVT_SecProps& paragraph : paragraphs)
-      paragraph.keeps_korean_words = !is_note_ && ends_within_words_ == 0 && ends_between_words_ >= fewest;
+    const bool keeps_words = !is_note_ && ends_within_words_ == 0 &&
+                             (ends_between_words_ >= fewest ||
+                              (ends_between_words_ > 0 && !is_justified &&
+                               KeepsKoreanWords(page_, to_upright_, block_.lines[0].rect.Height())));
+    for (CJXQPVT_SecProps& paragraph : paragraphs) paragraph.keeps_korean_words = keeps_words;
   }
 
   // ---- What the section gets ----
