@@ -40,6 +40,16 @@ TEST_P(GrowingText, LoweredFiguresStayInTheirLine) {
   }
 }
 
+TEST_P(GrowingText, LettersTypedForRaisedOnesAreRaised) {
+  Open("BT /F 24 Tf 50 500 Td (On May 22) Tj /F 16 Tf 117.4 4 Td (th) Tj /F 24 Tf 13.5 -4 Td (, noon) Tj ET");
+  host->Click(0, {179.5, 510});
+  host->Press(pdf::key::kBackSpace);
+  host->Press(pdf::key::kBackSpace);
+  host->Type(u"rd");
+  EXPECT_NEAR(HeightOf(u'r'), 504, 0.1);
+  EXPECT_NEAR(HeightOf(u'd'), 504, 0.1);
+}
+
 TEST_P(GrowingText, LettersThatOutgrowTheirLineAreShownWhole) {
   Open("BT /F 12 Tf 50 500 Td (HHHH) Tj ET");
   host->Click(0, {60, 503});
