@@ -702,7 +702,7 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
                              !IsRuleBetween(rect, bottom - kLeastGapAboveFoot, floors.frames));
   };
   if (floors.keeps_gaps && stays_in_cell) {
-    constexpr float kStep = 3;
+    constexpr float kStillWide = 24, kStep = 3;
     const Pushing pushing(text, neighbours, text_count, line_height, last_text);
     pushed.keeps_gaps = true;
     pushed.distances = pushing.Push(growth, below, {.least = kWidestGap, .enough = kWidestGap});
@@ -711,11 +711,18 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
              !PartsNeighbours(neighbours, below, pushed.distances);
     };
     if (keeps_page()) return pushed;
-    if (PushInProportion(pushing, growth, below, keeps_page, pushed.distances)) return pushed;
-    for (float gap = kWidestGap; gap > kUsualGap; gap -= kStep) {
-      pushed.distances = pushing.Push(growth, below, {.least = gap});
-      if (std::ranges::all_of(below, has_free_room)) return pushed;
-    }
+    const auto shrink_wide_gaps = [&](float widest, float least) {
+      for (float gap = widest; gap > least; gap -= kStep) {
+        pushed.distances = pushing.Push(growth, below, {.least = gap});
+        if (std::ranges::all_of(below, has_free_room)) return true;
+      }
+      return false;
+    };
+    // Nobody misses some of the white above the notes of a page. Other gaps give way together.
+    if (shrink_wide_gaps(kWidestGap, kStillWide) ||
+        PushInProportion(pushing, growth, below, keeps_page, pushed.distances) ||
+        shrink_wide_gaps(kStillWide, kUsualGap))
+      return pushed;
     pushed.keeps_gaps = false;
   }
   const Pushing pushing(text, neighbours, text_count, line_height, floors.foot);

@@ -436,6 +436,7 @@ void Section::StayOnPage() {
     // Text may run over ornaments in the corners of the paper.
     for (size_t i = around.text_count; i < around.rects.size(); ++i)
       if (editors::RisesFromPaperEdge(around.rects[i], around.floors)) around.rects[i] = around.text;
+    around.floors.edge = editors::Floors().edge;  // what follows leaves its margin only if that is not enough
     const float most = page.Height();
     const float room = most - editors::FindRoomBelow(around, nullptr, most).missing;
     lowest = std::max(lowest, plate.bottom - room);
