@@ -701,11 +701,12 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
     return distance <= 0 || (rect.top > last_text && bottom >= FloorOf(rect, rules, floors.usual) &&
                              !IsRuleBetween(rect, bottom - kLeastGapAboveFoot, floors.frames));
   };
+  const Pushing pushing(text, neighbours, text_count, line_height, floors.foot);
   if (floors.keeps_gaps && stays_in_cell) {
     constexpr float kStillWide = 24, kStep = 3;
-    const Pushing pushing(text, neighbours, text_count, line_height, last_text);
+    const Pushing above_last(text, neighbours, text_count, line_height, last_text);
     pushed.keeps_gaps = true;
-    pushed.distances = pushing.Push(growth, below, {.least = kWidestGap, .enough = kWidestGap});
+    pushed.distances = above_last.Push(growth, below, {.least = kWidestGap, .enough = kWidestGap});
     const auto keeps_page = [&] {
       return std::ranges::all_of(below, has_free_room) &&
              !PartsNeighbours(neighbours, below, pushed.distances);
@@ -713,19 +714,27 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
     if (keeps_page()) return pushed;
     const auto shrink_wide_gaps = [&](float widest, float least) {
       for (float gap = widest; gap > least; gap -= kStep) {
-        pushed.distances = pushing.Push(growth, below, {.least = gap});
+        pushed.distances = above_last.Push(growth, below, {.least = gap});
         if (std::ranges::all_of(below, has_free_room)) return true;
       }
       return false;
     };
+    // Where no gap is wide, the last lines may go down into the margin with the others.
+    const auto moves_as_one = [&] {
+      pushed.distances = pushing.Push(growth, below, {.least = kUsualGap});
+      return std::ranges::all_of(below, [&](size_t i) {
+        const CJXQ_FloatRect& rect = neighbours[i];
+        return rect.IsEmpty() ||
+               (pushed.distances[i] == growth && rect.bottom - growth >= FloorOf(rect, rules, floors.usual));
+      });
+    };
     // Nobody misses some of the white above the notes of a page. Other gaps give way together.
-    if (shrink_wide_gaps(kWidestGap, kStillWide) ||
-        PushInProportion(pushing, growth, below, keeps_page, pushed.distances) ||
+    if (shrink_wide_gaps(kWidestGap, kStillWide) || moves_as_one() ||
+        PushInProportion(above_last, growth, below, keeps_page, pushed.distances) ||
         shrink_wide_gaps(kStillWide, kUsualGap))
       return pushed;
     pushed.keeps_gaps = false;
   }
-  const Pushing pushing(text, neighbours, text_count, line_height, floors.foot);
   const auto find_missing = [&](float floor) {
     float missing = 0;
     for (const size_t i : below) {
