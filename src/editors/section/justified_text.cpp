@@ -229,16 +229,23 @@ std::optional<CJXQPVT_Justification> FindJustification(
 
 // Blanks much wider than the others, as behind the number of a list, are not there to fill the line.
 // Where a line has mostly such gaps, `natural` tells them apart: how wide blanks are that nobody has
-// stretched. It is 0 for full lines.
-void MarkFixedBlanks(const LineOnPage& line, float natural) {
+// stretched. It is 0 for full lines. `indent` is how much further right the next line of the paragraph
+// begins, which shows where the text behind a label does.
+void MarkFixedBlanks(const LineOnPage& line, float natural, float indent) {
   constexpr float kWideBehindLabel = 1.25f;  // against the usual one
+  constexpr float kSameBegin = 0.1f;         // in font sizes
   constexpr std::ptrdiff_t kLongestLabel = 6;
   const std::vector<Blank> blanks = BlanksOf(line);
   const float usual = natural > 0 ? std::min(UsualWidth(blanks), natural) : UsualWidth(blanks);
   for (const Blank& blank : blanks) {
     const bool is_behind_label =
         blank.word == blanks[0].word && blank.word - line.words->data() <= kLongestLabel;
-    if (blank.width > usual * (is_behind_label ? kWideBehindLabel : kWideBlank))
+    const auto next = std::find_if(line.words->begin() + (blank.word - line.words->data()), line.words->end(),
+                                   [](const CJXQPVT_Word& word) { return word.character != u' '; });
+    const bool begins_text =
+        is_behind_label && indent > 0 &&
+        std::abs(next->x - line.words->front().x - indent) < kSameBegin * FontSizeOf(line);
+    if (begins_text || blank.width > usual * (is_behind_label ? kWideBehindLabel : kWideBlank))
       blank.word->props.style_flags |= pdf::word_style::kFixedWidth;
   }
 }
@@ -274,12 +281,15 @@ void KeepJustified(
   std::optional<CJXQPVT_Justification> found = FindJustification(lines, right, is_known, find_column);
   if (!found) return;
   found->is_from_right = runs_left;
-  for (const LineOnPage& line : lines) {
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const LineOnPage& line = lines[i];
     CJXQPVT_WordProps& first = (*line.words)[FirstReadOf(*line.words, runs_left)].props;
     first.page_line_width = line.extent.end - line.extent.start;
     if (line.ends_paragraph) first.style_flags |= pdf::word_style::kEndedParagraph;
     const bool is_full = line.room.end > right - found->right_indent - FontSizeOf(line);
-    MarkFixedBlanks(line, is_full ? 0 : found->blank_width);
+    const bool has_next = !runs_left && !line.ends_paragraph && i + 1 < lines.size();
+    MarkFixedBlanks(line, is_full ? 0 : found->blank_width,
+                    has_next ? lines[i + 1].extent.start - line.extent.start : 0);
     GiveRoomToBlanks(*line.words);
   }
   for (CJXQPVT_SecProps& paragraph : paragraphs) {

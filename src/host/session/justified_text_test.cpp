@@ -383,6 +383,18 @@ TEST(JustifiedText, BlankBehindBulletIsNoMeasureForTheOthers) {
   EXPECT_NEAR(item.places[4] - item.places[3], 2 * kLetter, 0.1);
 }
 
+// The blank behind the bullet is as wide as the stretched ones, but the next lines begin below the text.
+TEST(JustifiedText, TextBehindBulletStaysInLineWithItsNextLines) {
+  const test::TestDocument document(
+      PageWith("BT /F 10 Tf 50 500 Td 4.8 Tw (* the dust had settled, the men) Tj 1 0 0 1 66.8 488 Tm "
+               "7.2 Tw (began to count and to count) Tj 1 0 0 1 66.8 476 Tm 0 Tw (all of them.) Tj ET",
+               "/WinAnsiEncoding"));
+  TypeAt(*document, {67.1f, kTop + 3}, u"so ");
+  const Line first = LinesOf(*document)[0];
+  EXPECT_EQ(first.text, "* so the dust had settled, the men");
+  EXPECT_NEAR(first.places[1], 66.8, 0.1);
+}
+
 TEST(JustifiedText, EndsWithLineThatIsShortAndHasMoreRoomBelow) {
   std::string content = "BT /F 10 Tf ";
   auto add = [&, y = kTop](const std::string& line, float distance) mutable {
