@@ -542,7 +542,7 @@ bool StandsApart(std::vector<CJXQ_FloatRect> texts) {
 // How far down the texts of a page may come. What is last there may be its foot.
 Floors FindFloors(std::span<const Neighbour> neighbours, const Surroundings& around,
                   const CJXQ_Matrix& from_page, const CJXQ_FloatRect& paper) {
-  constexpr float kUsualMargin = 36, kTallestFoot = 72;
+  constexpr float kUsualMargin = 36, kTallestFoot = 72, kTallestMark = 36;
   constexpr float kFootOfPage = 0.1f, kHighFoot = 0.2f;  // of its height
   constexpr float kHeadOfPage = 0.15f;
   const auto is_head = [&](const CJXQ_FloatRect& text) {
@@ -557,11 +557,18 @@ Floors FindFloors(std::span<const Neighbour> neighbours, const Surroundings& aro
   const bool is_foot = last_text.bottom < around.text.bottom &&
                        last_text.top < paper.bottom + kHighFoot * paper.Height() &&
                        StandsApart(std::move(texts));
+  // A small picture beside the number of the page stays with it.
+  float foot_top = last_text.top;
+  for (const CJXQ_FloatRect& rect : std::span(around.rects).subspan(around.text_count)) {
+    const float centre = last_text.Center().y;
+    if (rect.Height() < kTallestMark && rect.bottom < centre && rect.top > centre)
+      foot_top = std::max(foot_top, rect.top);
+  }
   Floors floors = {.usual = std::min(last_text.bottom, paper.bottom + kUsualMargin),
                    .lowest = std::min(last_text.bottom, paper.bottom + kLeastMargin),
                    .foot = paper.bottom + std::min(kTallestFoot, kFootOfPage * paper.Height()),
                    .keeps_gaps = true,
-                   .last_text = is_foot ? last_text.top + 1 : paper.bottom,
+                   .last_text = is_foot ? foot_top + 1 : paper.bottom,
                    .edge = paper.bottom};
   const std::optional<float> bar = FindFootBar(neighbours, from_page, paper);
   if (bar && around.text.Center().y > *bar) {
