@@ -18,6 +18,29 @@ namespace {
 using test::GrowingText;
 using test::ReopenedPage;
 
+TEST_P(GrowingText, LeavesThePictureBesideTheNumberOfThePage) {
+  Open(
+      "BT /F 12 Tf 50 160 Td (One line) Tj 0 -40 Td (Two lines) Tj 0 -20 Td (Three lines) Tj ET "
+      "1 0 0 rg 50 55 14 14 re f 0 g BT /F 10 Tf 300 57 Td (7) Tj ET");
+  const auto find_mark = [&] {
+    EXPECT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    float bottom = 0;
+    const auto find = [&](CJXQPDF_PageObject& object, CJXQPDF_FormObject*, const CJXQ_Matrix& to_page) {
+      if (object.IsPath()) bottom = to_page.TransformRect(object.GetPaintedBox()).bottom;
+    };
+    pdf::VisitObjects(ReopenedPage(*saved).page, find);
+    return bottom;
+  };
+  const float bottom = find_mark();
+  host->Click(0, {90, 163});
+  host->Press(pdf::key::kEnd);
+  host->Press(pdf::key::kEnter);
+  host->Type(u"X");
+  EXPECT_LT(HeightOf(u'w'), 120);
+  EXPECT_NEAR(find_mark(), bottom, 0.01);
+}
+
 TEST_P(GrowingText, MovesDownForLettersThatWouldTouchWhatStandsAbove) {
   for (const auto& [heading, moves] : {std::pair("518", true), {"560", false}}) {
     SCOPED_TRACE(heading);
