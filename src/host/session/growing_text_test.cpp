@@ -379,6 +379,15 @@ TEST_P(GrowingText, DrawsItsLinesCloserAboveTheLastOneOfAFullPage) {
   EXPECT_GT(HeightOf(u'Q'), 4);
 }
 
+TEST_P(GrowingText, NewLineInTheFootOfAPageIsSeen) {
+  Open("BT /F 10 Tf 50 8 Td (Over the hills) Tj ET");
+  host->Click(0, {60, 11});
+  host->Press(pdf::key::kEnd);
+  host->Press(pdf::key::kEnter);
+  host->Type(u"k");
+  EXPECT_GT(HeightOf(u'k'), 0);
+}
+
 // No page is long enough for this.
 TEST_P(GrowingText, LinesOfAnEndlessTextStayReadable) {
   Open(

@@ -116,7 +116,9 @@ void CJXQPDF_VariableText::SpaceLines() {
   const float top = has_lines ? first.rect.top + first.lines.front().y : 0,
               bottom = has_lines ? last.rect.top + last.lines[last.LowestLine()].y : 0;
   if (content.bottom > depth_ && bottom > top) {
+    constexpr float kClosest = 0.5f;                // of all distances
     constexpr float kTight = 0.75f, kReadable = 1;  // in font sizes
+    constexpr float kSeveral = 1.5f;                // lines
     float sizes = has_lines ? -LargestSize(first, first.lines.front()) : 0;
     for (const auto& section : sections_) {
       for (const CJXQPVT_LineInfo& line : section->lines) sizes += LargestSize(*section, line);
@@ -124,9 +126,12 @@ void CJXQPDF_VariableText::SpaceLines() {
     const auto share_down_to = [&](float least) {
       return std::max(1 - least * sizes / (bottom - top), 0.0f);
     };
-    // A text that leaves the page all the same gains nothing by tight lines.
     const float needed = (content.bottom - depth_) / (bottom - top);
-    content.bottom += PlaceLines(needed <= share_down_to(kTight) ? needed : share_down_to(kReadable));
+    const float tight = share_down_to(kTight), readable = share_down_to(kReadable);
+    const float lost = (needed - readable) * (bottom - top) / last.lines[last.LowestLine()].Height();
+    // A text that loses several lines all the same gains nothing by tight ones.
+    const bool gains = needed <= tight || lost < kSeveral;
+    content.bottom += PlaceLines(gains ? std::min(needed, std::max(tight, kClosest)) : readable);
   }
   SetContentRect(content);
 }
