@@ -664,13 +664,21 @@ static std::vector<size_t> FindBelow(const CJXQ_FloatRect& text, std::span<const
   return below;
 }
 
+// Whether a line leads to a text, or to the frame around it, as from a note to its place in a drawing.
+static bool LeadsTo(const CJXQ_FloatRect& line, const CJXQ_FloatRect& text) {
+  constexpr float kWidestMargin = 18;
+  const float y = line.Center().y, gap = std::max(line.left - text.right, text.left - line.right);
+  return line.Height() < kThickestRule && line.Width() > kThickestRule && y < text.top && y > text.bottom &&
+         gap > -kSharedWidth && gap < kWidestMargin;
+}
+
 // Whether something moves away from what stands beside it, as one of two columns of a slide, or above it, as
 // the heading of a table that is not in the way itself.
 static bool PartsNeighbours(std::span<const CJXQ_FloatRect> neighbours, std::span<const size_t> below,
                             std::span<const float> distances) {
   const auto are_parted = [&](size_t moved, size_t other) {
     const CJXQ_FloatRect &rect = neighbours[moved], &above = neighbours[other];
-    return (distances[other] != distances[moved] && AreInOneRow(rect, above)) ||
+    return (distances[other] != distances[moved] && (AreInOneRow(rect, above) || LeadsTo(above, rect))) ||
            (distances[other] < distances[moved] && !above.IsEmpty() && IsBelow(rect, above) &&
             SharedWidth(rect, above.left, above.right) > kSharedWidth);
   };

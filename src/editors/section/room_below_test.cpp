@@ -239,6 +239,9 @@ TEST(RoomBelow, WideGapsStayUnlessColumnsWouldPart) {
   // A heading that is not in the way, but belongs to a table that would be.
   neighbours = {{260, 400, 644, 656}, {50, 400, 560, 642}};
   EXPECT_THAT(push(), testing::ElementsAre(0, 0));
+  // A note with the line that leads from it to a drawing.
+  neighbours = {{50, 250, 560, 642}, {250, 300, 600, 601}};
+  EXPECT_THAT(push(), testing::ElementsAre(0, 0));
 }
 
 TEST(RoomBelow, TheLastLineLeavesTheMarginBeforeAnotherOneCoversIt) {
