@@ -39,11 +39,14 @@ struct SectionSession : test::FormSession {
     for (const auto& object : page().GetObjects()) at_first.push_back(object.get());
   }
   static std::string Build(int rotate) {
+    return Build("BT /F 12 Tf 10 150 Td (First words) Tj ET BT /F 16 Tf 80 80 Td (Second line) Tj ET",
+                 rotate);
+  }
+  static std::string Build(const std::string& content, int rotate = 0) {
     test::PdfBuilder pdf;
     const std::string font =
         pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
-    pdf.AddPage("BT /F 12 Tf 10 150 Td (First words) Tj ET BT /F 16 Tf 80 80 Td (Second line) Tj ET",
-                "/Rotate " + std::to_string(rotate) + "/Resources<</Font<</F " + font + ">>>>");
+    pdf.AddPage(content, "/Rotate " + std::to_string(rotate) + "/Resources<</Font<</F " + font + ">>>>");
     return pdf.Build();
   }
 
@@ -160,11 +163,8 @@ TEST(SectionController, AClickThroughAFrameMeansTheTextBehindIt) {
 
 // The text before it has a longer line above, and so a box that reaches over it.
 TEST(SectionController, AClickOnALineMeansItsText) {
-  test::PdfBuilder pdf;
-  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
-  pdf.AddPage("BT /F 12 Tf 10 150 Td (First words of a long line) Tj 0 -14 Td (end) Tj 90 0 Td (Next) Tj ET",
-              "/Resources<</Font<</F " + font + ">>>>");
-  SectionSession session(pdf.Build());
+  SectionSession session(SectionSession::Build(
+      "BT /F 12 Tf 10 150 Td (First words of a long line) Tj 0 -14 Td (end) Tj 90 0 Td (Next) Tj ET"));
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(&session.page(), pdf::merge_mode::kBlocks);
   std::vector<TextBoxBlock> boxes(2);
@@ -178,11 +178,7 @@ TEST(SectionController, AClickOnALineMeansItsText) {
 }
 
 TEST(SectionController, AClickWhereLinesOverlapMeansTheNearerOne) {
-  test::PdfBuilder pdf;
-  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
-  pdf.AddPage("BT /F 12 Tf 10 150 Td (Upper) Tj 0 -8 Td (Lower) Tj ET",
-              "/Resources<</Font<</F " + font + ">>>>");
-  SectionSession session(pdf.Build());
+  SectionSession session(SectionSession::Build("BT /F 12 Tf 10 150 Td (Upper) Tj 0 -8 Td (Lower) Tj ET"));
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(&session.page(), pdf::merge_mode::kBlocks);
   std::vector<TextBoxBlock> boxes;

@@ -15,6 +15,11 @@
 
 namespace {
 
+// Returns the index of the font that a test has stored in the document, as another program leaves it.
+int AddSubset(CPWL_FontMap& fonts, CJXQPDF_Document& document) {
+  return fonts.GetOrAddFont(document.GetDocPageData().GetFont(document.GetRoot()->GetDictFor("Sub")));
+}
+
 using pdf::FontCharset;
 
 TEST(CharacterSets, CharactersTextsAndFontsTellTheirScript) {
@@ -300,8 +305,7 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
     }
     test::TestDocument document(test::ReadFile(folder.Path("subset.pdf")));
     CPWL_FontMap fonts(*document);
-    const int subset =
-        fonts.GetOrAddFont(document->GetDocPageData().GetFont(document->GetRoot()->GetDictFor("Sub")));
+    const int subset = AddSubset(fonts, *document);
     const pdf::FontPtr found = fonts.GetFontByIndex(fonts.GetLookalikeFontIndex(c.missing, subset));
     ASSERT_TRUE(found);
     EXPECT_THAT(std::string(found->GetBaseFont()), testing::ContainsRegex(c.found));
@@ -326,8 +330,7 @@ TEST(FontMap, LettersBesideThoseThatStoodInForOthersAreAsLarge) {
   }
   test::TestDocument document(test::ReadFile(folder.Path("subset.pdf")));
   CPWL_FontMap fonts(*document);
-  const int subset =
-      fonts.GetOrAddFont(document->GetDocPageData().GetFont(document->GetRoot()->GetDictFor("Sub")));
+  const int subset = AddSubset(fonts, *document);
   const pdf::FontPtr found = fonts.GetFontByIndex(fonts.GetLookalikeFontIndex(U'x', subset));
   ASSERT_TRUE(found);
   EXPECT_EQ(found->GetFace().GetUnitsPerEm(), units_per_em);
@@ -388,8 +391,7 @@ TEST(FontMap, LettersOfOtherScriptsAreAsLargeAsThoseOfTheirSubset) {
   }
   test::TestDocument document(test::ReadFile(folder.Path("subset.pdf")));
   CPWL_FontMap fonts(*document);
-  const int subset =
-      fonts.GetOrAddFont(document->GetDocPageData().GetFont(document->GetRoot()->GetDictFor("Sub")));
+  const int subset = AddSubset(fonts, *document);
   const int first = fonts.GetLookalikeFontIndex(0x0643, subset);
   const pdf::FontPtr found = fonts.GetFontByIndex(first);
   ASSERT_TRUE(found);
