@@ -521,6 +521,7 @@ void ScriptedHost::Tell(HostCall call) const {
 }
 
 void ScriptedHost::RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) {
+  if (on_repaint) on_repaint(IndexOf(page), area);
   const auto [entry, is_new] = repaints_.try_emplace(IndexOf(page), area);
   if (!is_new) entry->second.Union(area);
 }

@@ -71,6 +71,9 @@ class ScriptedHost final : public pdf::FormHost {
   // Writes pictures for the clipboard, if anybody can: a PNG file in Base64.
   std::function<std::string(const CJXQ_DIBitmap&)> write_png;
 
+  // Hears of each area at once. The listener is told one for a page and event, around them all.
+  std::function<void(int page, const CJXQ_FloatRect& area)> on_repaint;
+
   CPDFDoc_Environment& GetEnvironment() const { return *environment_; }
   const std::shared_ptr<CPDFDoc_Environment>& ShareEnvironment() const { return environment_; }
   // Runs what the document wants done when it is opened.
