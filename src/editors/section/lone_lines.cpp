@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <utility>
 
 #include "base/text/unicode_classes.h"
 #include "editors/section/moving.h"
@@ -141,20 +140,17 @@ bool IsIndentedParagraph(std::span<const TextBoxLine> lines, bool are_centred) {
 }
 
 // Where the texts end that begin where the block does, above and below it. Text may consist of many objects.
-float EndOfColumn(const CJXQ_FloatRect& block, std::span<const CJXQ_FloatRect> texts) {
+float EndOfColumn(const CJXQ_FloatRect& block, std::vector<CJXQ_FloatRect> texts) {
   constexpr float kSameBegin = 1.5f;
+  std::erase_if(texts, [](const CJXQ_FloatRect& text) { return std::isnan(text.left); });
+  std::ranges::sort(texts, {}, &CJXQ_FloatRect::left);
   float end = block.right;
   for (const CJXQ_FloatRect& text : texts) {
     if (std::abs(text.left - block.left) > kSameBegin) continue;
     float right = text.right;
-    for (bool grows = true; std::exchange(grows, false);) {
-      for (const CJXQ_FloatRect& next : texts) {
-        const bool goes_on = next.left < right + text.Height() && next.right > right &&
-                             next.left > text.left && next.VerticalOverlapAtLeast(text, 0.5f);
-        if (!goes_on) continue;
-        right = next.right;
-        grows = true;
-      }
+    for (auto next = std::ranges::upper_bound(texts, text.left, {}, &CJXQ_FloatRect::left);
+         next != texts.end() && next->left < right + text.Height(); ++next) {
+      if (next->right > right && next->VerticalOverlapAtLeast(text, 0.5f)) right = next->right;
     }
     end = std::max(end, right);
   }
