@@ -204,25 +204,45 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
              rule.top > label.Center().y;
     });
   };
+  // Each label is held against the texts at its height only.
+  std::vector<std::pair<float, size_t>> tops;  // of texts, with their places in `order`
+  float tallest = line_height < kAnyHeight ? line_height : 0;
+  for (size_t k = 0; k < order.size(); ++k) {
+    if (order[k] >= text_count || std::isnan(neighbours[order[k]].top)) continue;
+    tops.emplace_back(neighbours[order[k]].top, k);
+    tallest = std::max(tallest, neighbours[order[k]].Height());
+  }
+  std::ranges::sort(tops);
+  const auto moved_beside = [&](const CJXQ_FloatRect& label) {
+    std::vector<size_t> places;
+    const float highest = label.top + std::max(tallest, label.Height());
+    for (auto top = std::ranges::lower_bound(tops, std::pair(label.bottom, size_t{0}));
+         top != tops.end() && top->first <= highest; ++top)
+      if (distances[order[top->second]] > 0) places.push_back(top->second);
+    std::ranges::sort(places);
+    return places;
+  };
   for (const size_t label : order) {
     const CJXQ_FloatRect& box = neighbours[label];
     if (distances[label] > 0 || (label >= text_count && box.Width() < kNarrow * box.Height())) continue;
+    const std::vector<size_t> places = moved_beside(box);
+    if (places.empty()) continue;
     const auto is_before = [&](const CJXQ_FloatRect& text) {
       return IsLabelOf(box, text, label_height) || IsSmallBulletOf(box, text, line_height);
     };
-    const bool is_empty = std::ranges::none_of(neighbours.first(text_count), [&](const CJXQ_FloatRect& text) {
+    const auto is_within = [&](const CJXQ_FloatRect& text) {
       return box.ContainsPoint(text.Center().x, text.Center().y);
+    };
+    const bool is_drawn = label >= text_count;
+    const bool is_empty = is_drawn && std::ranges::none_of(neighbours.first(text_count), is_within);
+    const bool may_be_behind = is_drawn && std::ranges::none_of(neighbours.first(text_count), is_before);
+    const auto place = std::ranges::find_if(places, [&](size_t k) {
+      const CJXQ_FloatRect& text = neighbours[order[k]];
+      return (is_before(text) || (is_drawn && IsTickBoxOf(box, text, line_height, is_empty)) ||
+              (may_be_behind && IsBulletBehind(box, text, line_height))) &&
+             !are_parted(box, text);
     });
-    const bool may_be_behind =
-        label >= text_count && std::ranges::none_of(neighbours.first(text_count), is_before);
-    const auto text = std::ranges::find_if(order, [&](size_t i) {
-      return i < text_count && distances[i] > 0 &&
-             (is_before(neighbours[i]) ||
-              (label >= text_count && IsTickBoxOf(box, neighbours[i], line_height, is_empty)) ||
-              (may_be_behind && IsBulletBehind(box, neighbours[i], line_height))) &&
-             !are_parted(box, neighbours[i]);
-    });
-    if (text != order.end()) distances[label] = distances[*text];
+    if (place != places.end()) distances[label] = distances[order[*place]];
   }
 }
 
