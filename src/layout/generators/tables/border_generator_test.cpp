@@ -233,6 +233,26 @@ TEST(BorderGenerator, AFilledFrameForEachCellMakesOneTable) {
   }
 }
 
+// The rules leave out the first column. One lies off the middle between its texts, where a comma reaches
+// down.
+TEST(BorderGenerator, RowsOfNumbersEndAtTheirRules) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 700, edition);
+    const auto height = [](int row) { return 663.4f - 15.31f * static_cast<float>(row); };
+    page.Line({30.2f, height(0)}, {564.1f, height(0)}, 0.73f);
+    for (int row = 1; row < 6; ++row) page.Line({117.7f, height(row)}, {564.1f, height(row)}, 0.73f);
+    page.Line({118.2f, 510.4f}, {118.2f, 663.9f}, 0.73f);
+    for (const float x : {30.7f, 563.6f}) page.Line({x, 464}, {x, 679}, 0.73f);
+    for (int row = 0; row < 6; ++row) {
+      const float y = height(row) - 10.35f;
+      page.Text(row == 2 ? "Treatment of dry skin, per place" : "Removal of warts",
+                {.x = 121.5f, .y = y, .size = 7.3f, .font = "Helvetica"});
+      page.Text("12.00", {.x = 539.7f, .y = y, .size = 7.3f, .font = "Helvetica"});
+    }
+    EXPECT_EQ(CollectDescendants(*page.Recognize().root, StructureType::kTableRow).size(), 7);
+  }
+}
+
 // The rules stop short of the frame on all sides, so it is a border of neither.
 TEST(BorderGenerator, TwoTablesInOneFrameStayTwo) {
   for (const Edition edition : kEditions) {

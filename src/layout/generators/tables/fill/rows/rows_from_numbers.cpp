@@ -98,8 +98,14 @@ bool BuildRowsFromNumbers(Fill& fill, const Area& strip, float character_height)
   for (size_t i = 0; i + 1 < columns.size(); ++i) has_another |= has_text_in_all(i);
   if (!all_end_with_number || !has_another) return false;
   std::vector<float> places;
-  for (size_t i = 1; i < lines->size(); ++i)
-    places.push_back(((*lines)[i - 1].extent.lo + (*lines)[i].extent.hi) / 2);
+  for (size_t i = 1; i < lines->size(); ++i) {
+    // The rule of a row may end before the first column, and lie off the middle where letters reach down.
+    const CJXQDFLR_FloatRange gap{(*lines)[i].extent.hi, (*lines)[i - 1].extent.lo};
+    const std::optional<int> drawn = FindLineInPageRect(
+        fill.lines, kRowLines, {box->left, box->right, gap.lo, gap.hi}, strip.Span(Axis::X));
+    places.push_back(drawn ? fill.lines.PagePosition(kRowLines, *drawn).value_or(gap.Center())
+                           : gap.Center());
+  }
   std::ranges::sort(places);
   ProposeNewRows(fill, strip, places, character_height, "a cell holds one number");
   return true;
