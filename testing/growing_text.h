@@ -16,6 +16,7 @@
 #include "pdf/core/objects/stream_reader.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/placed_objects.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
@@ -31,14 +32,14 @@ struct ShownGlyph {
 // From top to bottom, blanks left out.
 inline std::vector<ShownGlyph> GlyphsOf(const CJXQPDF_Page& page) {
   std::vector<ShownGlyph> glyphs;
-  for (const auto& object : page.GetObjects()) {
-    const CJXQPDF_TextObject* const text = object->AsText();
-    for (int i = 0; text && i < text->CountItems(); ++i) {
+  for (const pdf::PlacedText& placed : pdf::CollectTextObjects(page)) {
+    const CJXQPDF_TextObject* const text = placed.object;
+    for (int i = 0; i < text->CountItems(); ++i) {
       const pdf::TextItemInfo item = text->GetItemInfo(i);
       if (item.code == pdf::kKerningCode) continue;
       const CJXQ_WideString letter = text->GetFont()->UnicodeFromCharCode(item.code);
       if (letter != u" ") {
-        const CJXQ_Matrix matrix = text->GetTextMatrix();
+        const CJXQ_Matrix matrix = placed.ToPage();
         glyphs.push_back({letter[0], matrix.Transform(item.origin), matrix.d * text->GetFontSize()});
       }
     }
@@ -92,9 +93,15 @@ inline constexpr char kTwoLines[] =
     "BT /F 12 Tf 50 500 Td (Over the hills and far away the) Tj 0 -14 Td (zebus graze in the sun all day.) "
     "Tj ET";
 
-class GrowingText : public testing::TestWithParam<bool> {
+enum class Way {
+  TextTool,
+  ContentTool,  // edits all that pages show
+  InForm,       // the text tool, on a page that keeps its content in a form
+};
+
+class GrowingText : public testing::TestWithParam<Way> {
  protected:
-  // With the text tool, or with the one that edits all that pages show. The content can draw a form, /X.
+  // The content can draw a form, /X.
   void Open(const std::string& content, const std::string& annotations = "", const std::string& form = "") {
     host.reset();  // before its document
     PdfBuilder pdf;
@@ -102,12 +109,24 @@ class GrowingText : public testing::TestWithParam<bool> {
         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
         "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[1/uni00A0/uni0009]>>>>");
     const std::string drawn = pdf.AddStream("/Subtype/Form/BBox[0 0 400 600]", form);
-    pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>/XObject<</X " + drawn +
-                             ">>>>" + annotations);
+    AddPage(pdf, content, "/Resources<</Font<</F " + font + ">>/XObject<</X " + drawn + ">>>>", annotations);
     document.emplace(pdf.Build());
     host.emplace(**document,
                  [&](const host::HostCall& call) { times_without_room += call.what == "text lacks room"; });
-    GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+    ChooseTool();
+  }
+  void AddPage(PdfBuilder& pdf, const std::string& content, const std::string& resources,
+               const std::string& others = "") {
+    const std::string box = "/MediaBox[0 0 400 600]" + others;
+    if (GetParam() == Way::InForm) {
+      const std::string form = pdf.AddStream("/Subtype/Form/BBox[0 0 400 600]" + resources, content);
+      pdf.AddPage("/Content Do", box + "/Resources<</XObject<</Content " + form + ">>>>");
+    } else {
+      pdf.AddPage(content, box + resources);
+    }
+  }
+  void ChooseTool() {
+    GetParam() == Way::ContentTool ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
   }
 
   // The letters a to z are Hebrew, from alef on, and stand where a reader expects them.
@@ -118,10 +137,10 @@ class GrowingText : public testing::TestWithParam<bool> {
         "", "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <61> <7A> <05D0> endbfrange");
     const std::string font =
         pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode " + letters + ">>");
-    pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    AddPage(pdf, content, "/Resources<</Font<</F " + font + ">>>>");
     document.emplace(pdf.Build());
     host.emplace(**document);
-    GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+    ChooseTool();
   }
 
   // Of the first such letter on the saved page.
@@ -139,8 +158,9 @@ class GrowingText : public testing::TestWithParam<bool> {
     const TestDocument saved(ReadFile(file));
     const ReopenedPage page(*saved);
     std::vector<CJXQ_FloatRect> boxes;
-    for (const auto& object : page.page.GetObjects())
-      if (object->IsPath()) boxes.push_back(object->GetPaintedBox());
+    pdf::VisitObjects(page.page, [&](CJXQPDF_PageObject& object, CJXQPDF_FormObject*, const CJXQ_Matrix&) {
+      if (object.IsPath()) boxes.push_back(object.GetPaintedBox());
+    });
     return boxes;
   }
   // From the top.

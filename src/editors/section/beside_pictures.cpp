@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "editors/section/page_content.h"
 #include "pdf/page/page_objects.h"
 
 namespace editors {
@@ -57,11 +58,9 @@ std::vector<pdf::RoomForPicture> FindRoomForPictures(const TextBoxBlock& block,
   std::vector<pdf::RoomForPicture> rooms;
   if (block.lines.size() < 2) return rooms;
   const float font_size = block.lines[0].average_font_size, top = block.lines[0].rect.top;
-  for (const auto& object : page.GetObjects()) {
-    if (object->IsText()) continue;
-    CJXQ_FloatRect shown = object->GetPaintedBox();
-    if (!object->clip_path.IsNull()) shown.Intersect(object->clip_path.GetClipBox());
-    const CJXQ_FloatRect picture = to_upright.TransformRect(shown);
+  for (const PlacedObject& placed : ContentOf(page)) {
+    if (placed.object->IsText()) continue;
+    const CJXQ_FloatRect picture = to_upright.TransformRect(placed.GetShownBox());
     if (picture.Height() < kLeastHeight * block.lines[0].rect.Height() || !picture.Overlaps(block.rect))
       continue;
     const std::optional<Lines> lines = FindLinesBeside(block, picture);

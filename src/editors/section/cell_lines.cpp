@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "editors/section/page_content.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_edges.h"
 #include "pdf/text/merge/first_words.h"
@@ -12,9 +13,10 @@ bool WrapInCell(const TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_
   constexpr float kTouching = 1;
   const CJXQ_FloatRect& box = block.rect;
   std::optional<float> begin, end;
-  for (const auto& object : page.GetObjects()) {
-    if (!object->IsPath()) continue;
-    for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*object->AsPath(), to_upright)) {
+  for (const PlacedObject& placed : ContentOf(page)) {
+    if (!placed.object->IsPath()) continue;
+    for (const CJXQ_FloatRect& edge :
+         pdf::EdgesOf(*placed.object->AsPath(), placed.forms.ToPage() * to_upright)) {
       if (edge.Width() > edge.Height() || edge.top < box.Center().y || edge.bottom > box.Center().y) continue;
       if (edge.right < box.left + kTouching) begin = std::max(begin.value_or(edge.right), edge.right);
       if (edge.left > box.right - kTouching) end = std::min(end.value_or(edge.left), edge.left);

@@ -45,13 +45,15 @@ bool IsOpaque(const CJXQPDF_PageObject& object) {
 
 }  // namespace
 
-std::shared_ptr<ObjectLoan::DrawingOrder> ObjectLoan::DrawingOrder::Of(CJXQPDF_Page& page) {
-  auto* const tie = page.GetPrivateData<Tie>(&kKey);
+std::shared_ptr<ObjectLoan::DrawingOrder> ObjectLoan::DrawingOrder::Of(CJXQPDF_Page& page,
+                                                                       CJXQPDF_PageObjects* form) {
+  const void* const key = form ? static_cast<const void*>(form) : &kKey;
+  auto* const tie = page.GetPrivateData<Tie>(key);
   if (auto order = tie ? tie->order.lock() : nullptr) return order;
-  page.RemovePrivateData(&kKey);
+  page.RemovePrivateData(key);
   auto order = std::make_shared<DrawingOrder>();
-  order->page_ = &page;
-  page.SetPrivateData(&kKey, std::make_shared<Tie>(order));
+  order->page_ = form ? form : &page;
+  page.SetPrivateData(key, std::make_shared<Tie>(order));
   return order;
 }
 

@@ -14,12 +14,13 @@ namespace editors {
 // is lent or may come back, and learns from the page what others have changed there.
 class ObjectLoan::DrawingOrder {
  public:
-  static std::shared_ptr<DrawingOrder> Of(CJXQPDF_Page& page);
+  // With `form` that of a form on the page, whose list that is.
+  static std::shared_ptr<DrawingOrder> Of(CJXQPDF_Page& page, CJXQPDF_PageObjects* form = nullptr);
   // See ObjectLoan::Detach.
   static std::shared_ptr<DrawingOrder> Detach(CJXQPDF_Page& page);
   static void Attach(CJXQPDF_Page& page, const std::shared_ptr<DrawingOrder>& order);
 
-  CJXQPDF_Page* page() const { return page_; }  // null once it has gone
+  CJXQPDF_PageObjects* page() const { return page_; }  // null once it has gone
 
   // Takes the objects off the page, as far as it has them.
   Objects Lend(std::span<CJXQPDF_PageObject* const> objects);
@@ -72,7 +73,7 @@ class ObjectLoan::DrawingOrder {
 
   static constexpr char kKey = 0;
 
-  CJXQPDF_Page* page_ = nullptr;
+  CJXQPDF_PageObjects* page_ = nullptr;
   std::vector<Entry> entries_;
   std::optional<uint64_t> revision_;  // of the page's list when the entries were known to agree with it
 };

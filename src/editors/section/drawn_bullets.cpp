@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <ranges>
 #include <utility>
 
 #include "editors/section/drawn_table.h"
-#include "editors/section/moving.h"
 #include "editors/section/word_order.h"
 #include "pdf/page/path_object.h"
 
@@ -101,35 +101,37 @@ bool IsSamePlace(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
 
 }  // namespace
 
-void DrawnBullets::Find(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page,
+void DrawnBullets::Find(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQPDF_PageObjects& page,
                         std::span<CJXQPDF_PageObject* const> own, WordMarks& marks) {
   std::erase_if(bullets_, [&](const Bullet& bullet) {
-    return !bullet.hidden && (!page.GetObjectIndex(bullet.object) ||
+    return !bullet.hidden && (!bullet.forms.Hold(page, bullet.object) ||
                               !IsSamePlace(bullet.object->GetPaintedBox(), bullet.last_box));
   });
   const std::vector<LineOfText> lines = LinesOf(text, marks);
-  std::optional<GroundsInRows> grounds;  // mostly there are no bullets
-  for (const auto& object : page.GetObjects()) {
-    if (object->IsText() || Has(object.get()) || std::ranges::find(own, object.get()) != own.end()) continue;
-    CJXQ_FloatRect shown = object->GetPaintedBox();
-    if (!object->clip_path.IsNull()) shown.Intersect(object->clip_path.GetClipBox());
+  std::map<const CJXQPDF_PageObjects*, GroundsInRows> grounds;  // mostly there are no bullets
+  for (const PlacedObject& placed : ContentOf(page)) {
+    CJXQPDF_PageObject* const object = placed.object;
+    if (object->IsText() || Has(object) || std::ranges::find(own, object) != own.end()) continue;
+    const CJXQ_FloatRect shown = placed.GetShownBox();
     const CJXQ_FloatRect shape = box.FromPage().TransformRect(shown);
     const auto line =
         std::ranges::find_if(lines, [&](const LineOfText& other) { return IsBulletOf(other, shape); });
     if (line == lines.end()) continue;
-    if (object->IsPath()) {
-      if (!grounds) grounds.emplace(page);
-      if (grounds->Contains(*object->AsPath())) continue;
-    }
+    if (object->IsPath() &&
+        grounds.try_emplace(placed.list, *placed.list).first->second.Contains(*object->AsPath()))
+      continue;
     const bool bears_number = line->place.line == 0 && BearsNumberOf(*line, shape);
     // One may be drawn as a ground and its outline.
     const auto is_below = [&](const Bullet& other) {
       return !other.hidden && other.begins_paragraph && line->place.line == 0 &&
-             other.last_box.ContainsPoint(shown.Center().x, shown.Center().y);
+             other.forms.ToPage()
+                 .TransformRect(other.last_box)
+                 .ContainsPoint(shown.Center().x, shown.Center().y);
     };
     const auto first_shape = std::ranges::find_if(bullets_, is_below);
-    const void* const item = first_shape == bullets_.end() ? object.get() : first_shape->item;
-    bullets_.push_back({.object = object.get(),
+    const void* const item = first_shape == bullets_.end() ? object : first_shape->item;
+    bullets_.push_back({.object = object,
+                        .forms = placed.forms,
                         .words = {line->marks.begin(), line->marks.end()},
                         .begins_paragraph = line->place.line == 0,
                         .line = box.ToPage().Transform(line->begin),
@@ -140,7 +142,7 @@ void DrawnBullets::Find(CJXQPDF_VariableText& text, const TurnedBox& box, const 
     text.SetDrawnBullet(line->place.section, item, bears_number);
     const bool is_before_text = line->runs_to_left ? shape.left > line->begin.x : shape.right < line->begin.x;
     for (Bullet& other : bullets_) {
-      if ((!is_before_text && !bears_number) || other.hidden || other.object == object.get() ||
+      if ((!is_before_text && !bears_number) || other.hidden || other.object == object ||
           !other.begins_paragraph || other.bears_number != bears_number || !LooksLike(*other.object, *object))
         continue;
       other.is_repeated = bullets_.back().is_repeated = true;
@@ -156,37 +158,42 @@ bool DrawnBullets::Has(const void* object) const {
 }
 
 bool DrawnBullets::Show(Bullet& bullet, bool on, CJXQPDF_Page& page) {
-  if (on == !bullet.hidden) return false;
+  CJXQPDF_PageObjects* const list = bullet.forms.FindList(page);
+  if (on == !bullet.hidden || !list) return false;
+  CJXQPDF_PageObjects* const form = list == &page ? nullptr : list;
   if (on) {
-    ObjectLoan::PutBack(page, bullet.hidden);
+    ObjectLoan::PutBack(page, bullet.hidden, form);
     bullet.place.reset();
-  } else if (const std::optional<size_t> index = page.GetObjectIndex(bullet.object)) {
-    bullet.place = ObjectLoan::KeepPlace(page, *bullet.object);
-    bullet.hidden = page.RemoveObject(*index);
+  } else if (const std::optional<size_t> index = list->GetObjectIndex(bullet.object)) {
+    bullet.place = ObjectLoan::KeepPlace(page, *bullet.object, form);
+    bullet.hidden = list->RemoveObject(*index);
   }
+  bullet.forms.ForgetBoxes();
   return true;
 }
 
 // Puts a copy at the end of each of these ways from where the bullet stood at first.
 bool DrawnBullets::CopyForItems(Bullet& bullet, const std::vector<CJXQ_PointF>& ways, CJXQPDF_Page& page) {
   bool has_changed = false;
-  std::erase_if(bullet.copies, [&](const Copy& copy) { return !page.GetObjectIndex(copy.object); });
+  CJXQPDF_PageObjects* const list = bullet.forms.FindList(page);
+  std::erase_if(bullet.copies, [&](const Copy& copy) { return !list || !list->GetObjectIndex(copy.object); });
   for (; bullet.copies.size() > ways.size(); bullet.copies.pop_back(), has_changed = true)
-    page.RemoveObject(*page.GetObjectIndex(bullet.copies.back().object));
+    list->RemoveObject(*list->GetObjectIndex(bullet.copies.back().object));
   while (bullet.copies.size() < ways.size()) {
     ObjectLoan::Objects copy;
     copy.push_back(bullet.object->Clone());
     bullet.copies.push_back({copy[0].get(), bullet.way});
     const CJXQPDF_PageObject* const beside[] = {bullet.object};
-    ObjectLoan::PutBeside(page, std::move(copy), beside, /*above=*/true);
+    ObjectLoan::PutBeside(page, std::move(copy), beside, /*above=*/true, list == &page ? nullptr : list);
     has_changed = true;
   }
   for (size_t i = 0; i < ways.size(); ++i) {
     const CJXQ_PointF more = ways[i] - std::exchange(bullet.copies[i].way, ways[i]);
     if (more.x == 0 && more.y == 0) continue;
-    MoveObject(*bullet.copies[i].object, more);
+    bullet.forms.Move(*bullet.copies[i].object, more);
     has_changed = true;
   }
+  if (has_changed) bullet.forms.ForgetBoxes();
   return has_changed;
 }
 
@@ -215,7 +222,7 @@ bool DrawnBullets::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQ
       line = std::ranges::find_if(lines,
                                   [&](const LineOfText& other) { return is_its_item(other.place.section); });
     }
-    if (line == lines.end() || !page.GetObjectIndex(bullet.object)) {  // deleted
+    if (line == lines.end() || !bullet.forms.Hold(page, bullet.object)) {  // deleted
       has_changed |= CopyForItems(bullet, {}, page);
       continue;
     }
@@ -230,7 +237,7 @@ bool DrawnBullets::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQ
     };
     const CJXQ_PointF way = way_to(*line), more = way - bullet.way;
     if (more.x != 0 || more.y != 0) {
-      MoveObject(*bullet.object, more);
+      bullet.forms.Move(*bullet.object, more);
       bullet.way = way;
       bullet.last_box = bullet.object->GetPaintedBox();
       has_changed = true;
@@ -252,7 +259,8 @@ bool DrawnBullets::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQ
 void DrawnBullets::OnMoved(CJXQ_PointF by) {
   for (Bullet& bullet : bullets_) {
     bullet.line = bullet.line + by;
-    bullet.last_box.Translate(by.x, by.y);
+    const CJXQ_PointF way = TransformWay(bullet.forms.ToPage().InverseOrIdentity(), by);
+    bullet.last_box.Translate(way.x, way.y);
   }
 }
 

@@ -10,6 +10,7 @@
 
 #include "base/geometry.h"
 #include "editors/section/object_loan.h"
+#include "editors/section/page_content.h"
 #include "editors/section/turned_box.h"
 #include "editors/section/word_marks.h"
 #include "pdf/edit/text/variable_text.h"
@@ -21,7 +22,7 @@ class DrawnBullets {
  public:
   // Remembers before which lines of the text they stand. One that others have moved since is looked at anew.
   // `own` are the text's objects; `box` is that of the text at present, here and below.
-  void Find(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page,
+  void Find(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQPDF_PageObjects& page,
             std::span<CJXQPDF_PageObject* const> own, WordMarks& marks);
   bool Has(const void* object) const;
 
@@ -38,6 +39,7 @@ class DrawnBullets {
   };
   struct Bullet {
     CJXQPDF_PageObject* object;          // gone where the page no longer has it
+    FormsAround forms;                   // its copies are in there, too
     std::unordered_set<uint32_t> words;  // the marks of those on its line
     bool begins_paragraph;
     CJXQ_PointF line;   // where that began on the page at first

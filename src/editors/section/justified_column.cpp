@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/text/unicode_classes.h"
+#include "editors/section/page_content.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
@@ -24,10 +25,10 @@ struct Letter {
 std::vector<Letter> LettersOf(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, float font_size) {
   constexpr float kSameSize = 0.02f, kPerThousand = 0.001f;
   std::vector<Letter> letters;
-  for (const auto& object : page.GetObjects()) {
-    const CJXQPDF_TextObject* const text = object->AsText();
+  for (const PlacedObject& placed : ContentOf(page)) {
+    const CJXQPDF_TextObject* const text = placed.object->AsText();
     if (!text || !text->GetFont()) continue;
-    const CJXQ_Matrix matrix = text->GetTextMatrix() * to_upright;
+    const CJXQ_Matrix matrix = text->GetTextMatrix() * placed.forms.ToPage() * to_upright;
     if (std::abs(matrix.d * text->GetFontSize() - font_size) > kSameSize * font_size) continue;
     for (const pdf::TextItem& item : text->GetItems()) {
       if (item.IsKerning()) continue;

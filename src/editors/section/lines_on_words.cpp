@@ -106,7 +106,7 @@ std::optional<LinesOnWords::Line> LinesOnWords::Match(const PlacedObject& placed
   return line;
 }
 
-void LinesOnWords::Find(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page,
+void LinesOnWords::Find(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQPDF_PageObjects& page,
                         const std::unordered_set<const CJXQPDF_PageObject*>& owned, WordMarks& marks) {
   std::erase_if(lines_, [&](const Line& line) {
     return !line.forms.Hold(page, line.object) || !AreSame(line.object->GetPaintedBox(), line.last_box);
@@ -206,7 +206,7 @@ void LinesOnWords::Cover(const Line& line, std::span<const Word> words, const Tu
   path.path.GetModify() = std::move(pieces);
 }
 
-bool LinesOnWords::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page) {
+bool LinesOnWords::Follow(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQPDF_PageObjects& page) {
   if (lines_.empty()) return false;
   bool has_changed = false;
   const std::vector<Word> words = ShownWordsOf(text);

@@ -24,13 +24,13 @@ class LinesOnWords {
  public:
   // Remembers on which words they lie. One that others have changed since is looked at anew. `owned` are
   // the objects of texts and tables; `box` is that of the text at present, here and below.
-  void Find(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page,
+  void Find(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQPDF_PageObjects& page,
             const std::unordered_set<const CJXQPDF_PageObject*>& owned, WordMarks& marks);
   bool Has(const void* object) const;
 
   // Brings them to where their words stand now, in a piece for each line of text. What was typed in place of
   // the words is marked as they were. Returns whether any has changed.
-  bool Follow(CJXQPDF_VariableText& text, const TurnedBox& box, const CJXQPDF_PageObjects& page);
+  bool Follow(CJXQPDF_VariableText& text, const TurnedBox& box, CJXQPDF_PageObjects& page);
   // Somebody has moved the text, and what lies on it, by a way on the page.
   void OnMoved(CJXQ_PointF by);
 

@@ -6,6 +6,7 @@
 
 #include "base/text/unicode_classes.h"
 #include "editors/section/moving.h"
+#include "editors/section/page_content.h"
 #include "editors/section/word_order.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/page.h"
@@ -45,16 +46,18 @@ bool IsGroundOf(const CJXQ_FloatRect& line, const CJXQ_FloatRect& path) {
   return std::abs(path.left - line.left) < kReach && std::abs(path.right - line.right) < kReach;
 }
 
-FreeRow FindFreeRow(const CJXQ_FloatRect& line, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
+FreeRow FindFreeRow(const CJXQ_FloatRect& line, std::span<const PlacedObject> content,
+                    const CJXQ_Matrix& to_upright) {
   FreeRow row;
-  for (const auto& object : page.GetObjects()) {
-    if (object->IsText()) {
-      if (HaveInk({object.get()})) row.StopAt(to_upright.TransformRect(object->GetPaintedBox()), line);
-    } else if (object->IsImage()) {
-      row.StopAt(to_upright.TransformRect(object->GetPaintedBox()), line);
-    } else if (object->IsPath() && !IsGroundOf(line, to_upright.TransformRect(object->GetPaintedBox()))) {
-      for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*object->AsPath(), to_upright)) {
-        if (edge.Width() < edge.Height() && !(object->AsPath()->IsFilled() && EndsGroundOf(line, edge)))
+  for (const PlacedObject& placed : content) {
+    const CJXQPDF_PathObject* const path = placed.object->AsPath();
+    if (placed.object->IsText()) {
+      if (HaveInk({placed.object})) row.StopAt(placed.GetBoxIn(to_upright), line);
+    } else if (placed.object->IsImage()) {
+      row.StopAt(placed.GetBoxIn(to_upright), line);
+    } else if (path && !IsGroundOf(line, placed.GetBoxIn(to_upright))) {
+      for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*path, placed.forms.ToPage() * to_upright)) {
+        if (edge.Width() < edge.Height() && !(path->IsFilled() && EndsGroundOf(line, edge)))
           row.StopAt(edge, line);
       }
     }
@@ -62,10 +65,10 @@ FreeRow FindFreeRow(const CJXQ_FloatRect& line, const CJXQPDF_Page& page, const 
   return row;
 }
 
-std::vector<CJXQ_FloatRect> FindTexts(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
+std::vector<CJXQ_FloatRect> FindTexts(std::span<const PlacedObject> content, const CJXQ_Matrix& to_upright) {
   std::vector<CJXQ_FloatRect> texts;
-  for (const auto& object : page.GetObjects()) {
-    if (object->IsText()) texts.push_back(to_upright.TransformRect(object->GetPaintedBox()));
+  for (const PlacedObject& placed : content) {
+    if (placed.object->IsText()) texts.push_back(placed.GetBoxIn(to_upright));
   }
   return texts;
 }
@@ -174,10 +177,10 @@ std::vector<float> FindDistances(const CJXQPDF_Page& page, const CJXQ_Matrix& to
     bool tells;
   };
   std::vector<Line> texts;
-  for (const auto& object : page.GetObjects()) {
-    const CJXQPDF_TextObject* const text = object->AsText();
-    if (!text || !HaveInk({object.get()})) continue;
-    const PlacedText placed = PlaceOf(*text, to_upright);
+  for (const PlacedObject& object : ContentOf(page)) {
+    const CJXQPDF_TextObject* const text = object.object->AsText();
+    if (!text || !HaveInk({object.object})) continue;
+    const PlacedText placed = PlaceOf(*text, object.forms.ToPage() * to_upright);
     if (std::abs(placed.font_size - font_size) <= kSameSize * font_size)
       texts.push_back({placed, telling == Telling::AllLines || IsRunningText(*text, placed)});
   }
@@ -245,7 +248,11 @@ struct LinesAround {
 
   std::vector<Row> rows;     // at least the line itself
   std::vector<float> rules;  // the heights of level ones, and of pictures and forms
-  std::vector<const CJXQPDF_TextObject*> beside;
+  struct TextBeside {
+    const CJXQPDF_TextObject* text;
+    CJXQ_FloatRect rect;
+  };
+  std::vector<TextBeside> beside;
 };
 
 LinesAround FindLinesAround(const TextBoxLine& line, float baseline, const CJXQPDF_Page& page,
@@ -254,18 +261,19 @@ LinesAround FindLinesAround(const TextBoxLine& line, float baseline, const CJXQP
   constexpr float kSameSize = 0.05f, kSameRow = 0.5f;  // in font sizes
   const float size = line.average_font_size;
   LinesAround around = {.rows = {{baseline, true}}, .rules = {}, .beside = {}};
-  for (const auto& object : page.GetObjects()) {
-    const CJXQPDF_TextObject* const text = object->AsText();
-    if (object->IsPath()) {
-      for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*object->AsPath(), to_upright))
+  for (const PlacedObject& placed : ContentOf(page)) {
+    const CJXQPDF_TextObject* const text = placed.object->AsText();
+    const CJXQ_Matrix to_line = placed.forms.ToPage() * to_upright;
+    if (placed.object->IsPath()) {
+      for (const CJXQ_FloatRect& edge : pdf::EdgesOf(*placed.object->AsPath(), to_line))
         if (edge.Width() > edge.Height()) around.rules.push_back(edge.top);
     } else if (!text) {  // boxes to fill in may be forms of their own
-      around.rules.push_back(to_upright.TransformRect(object->GetPaintedBox()).top);
+      around.rules.push_back(placed.GetBoxIn(to_upright).top);
     }
-    if (!text || !HaveInk({object.get()})) continue;
-    const auto [rect, text_baseline, text_size] = PlaceOf(*text, to_upright);
+    if (!text || !HaveInk({placed.object})) continue;
+    const auto [rect, text_baseline, text_size] = PlaceOf(*text, to_line);
     if (rect.right <= line.rect.left || rect.left >= line.rect.right) {
-      if (std::abs(text_baseline - baseline) < kSameRow * size) around.beside.push_back(text);
+      if (std::abs(text_baseline - baseline) < kSameRow * size) around.beside.push_back({text, rect});
       continue;
     }
     const bool begins_there = std::abs(rect.left - line.rect.left) < kSameBegin ||
@@ -287,13 +295,12 @@ LinesAround FindLinesAround(const TextBoxLine& line, float baseline, const CJXQP
 
 // Two addresses may stand beside each other, or a list and its translation. Tables have more columns, or
 // numbers.
-bool AreOneColumnOfWords(std::span<const CJXQPDF_TextObject* const> texts, const CJXQ_Matrix& to_upright,
-                         float font_size) {
+bool AreOneColumnOfWords(std::span<const LinesAround::TextBeside> texts, float font_size) {
   constexpr float kWidestBlank = 2;  // in font sizes
   std::vector<CJXQ_FloatRect> rects;
   std::ptrdiff_t letters = 0, others = 0;
-  for (const CJXQPDF_TextObject* const text : texts) {
-    rects.push_back(PlaceOf(*text, to_upright).rect);
+  for (const auto& [text, rect] : texts) {
+    rects.push_back(rect);
     const CJXQ_WideString shown = text->GetUnicodeText();
     for (const char16_t unit : std::u16string_view(shown))
       ++(base::MajorClassOf(unit) == base::MajorClass::Letter ? letters : others);
@@ -353,7 +360,7 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
       const bool is_outside = text.Center().y > block.rect.top || text.Center().y < block.rect.bottom;
       return is_outside && std::abs(text.left - block.rect.left) < kSame;
     };
-    if (std::ranges::any_of(FindTexts(page, to_upright), begins_there)) return;
+    if (std::ranges::any_of(FindTexts(ContentOf(page), to_upright), begins_there)) return;
   }
   block.SetAlignment(are_centred ? BlockAlignment::Centred : BlockAlignment::Right);
 }
@@ -372,7 +379,8 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
   const bool are_left = std::ranges::all_of(lines, begins_left);
   if (lines.size() < 2 || (!are_left && !std::ranges::all_of(lines, stands_free))) return are_lone;
 
-  const std::vector<CJXQ_FloatRect> texts = FindTexts(page, to_upright);
+  const std::vector<PlacedObject> content = ContentOf(page);
+  const std::vector<CJXQ_FloatRect> texts = FindTexts(content, to_upright);
   const Margins margins = are_left ? Margins{block.rect.left, EndOfColumn(block.rect, texts)}
                                    : MarginsOf(block.rect, texts, to_upright.TransformRect(page.GetBBox()));
   const float least_distance = pdf::LeastLineDistance(block);
@@ -384,7 +392,7 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
       continue;
     for (size_t i = begin; i + 1 < end; ++i) {
       const CJXQ_FloatRect& line = lines[i].rect;
-      const FreeRow row = FindFreeRow(line, page, to_upright);
+      const FreeRow row = FindFreeRow(line, content, to_upright);
       const float before = line.left - row.begin.value_or(margins.left),
                   behind = row.end.value_or(margins.right) - line.right;
       const float room =
@@ -422,7 +430,7 @@ std::optional<float> FindEvenDistance(const TextBoxLine& line, float baseline, c
   if (HasFields(page)) return {};  // labels stand as far apart as their fields do
   const float size = line.average_font_size;
   const LinesAround around = FindLinesAround(line, baseline, page, to_upright);
-  if (!around.beside.empty() && !AreOneColumnOfWords(around.beside, to_upright, size)) return {};
+  if (!around.beside.empty() && !AreOneColumnOfWords(around.beside, size)) return {};
   const auto own = std::ranges::find(around.rows, baseline, &LinesAround::Row::baseline);
   std::optional<float> even;
   for (const bool is_above : {false, true}) {

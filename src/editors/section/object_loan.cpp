@@ -92,7 +92,7 @@ void ObjectLoan::HideStandIns() {
   }
   if (!std::exchange(shown_, false)) return;
   if (!HasPage()) return stand_ins_.clear();  // they have gone with it
-  CJXQPDF_Page& page = *order_->page();
+  CJXQPDF_PageObjects& page = *order_->page();
   // Those that somebody else has taken off the page meanwhile are his.
   std::erase_if(stand_ins_, [&](const CJXQPDF_PageObject* object) {
     const std::optional<size_t> index = page.GetObjectIndex(object);
@@ -117,18 +117,21 @@ ObjectLoan::Objects ObjectLoan::TakeStandIns() {
 }
 
 void ObjectLoan::PutBeside(CJXQPDF_Page& page, Objects objects,
-                           std::span<const CJXQPDF_PageObject* const> neighbours, bool above) {
-  DrawingOrder::Of(page)->InsertBeside(std::move(objects), neighbours, above);
+                           std::span<const CJXQPDF_PageObject* const> neighbours, bool above,
+                           CJXQPDF_PageObjects* form) {
+  DrawingOrder::Of(page, form)->InsertBeside(std::move(objects), neighbours, above);
 }
 
-ObjectLoan::KeptPlace ObjectLoan::KeepPlace(CJXQPDF_Page& page, const CJXQPDF_PageObject& object) {
-  const auto order = DrawingOrder::Of(page);
+ObjectLoan::KeptPlace ObjectLoan::KeepPlace(CJXQPDF_Page& page, const CJXQPDF_PageObject& object,
+                                            CJXQPDF_PageObjects* form) {
+  const auto order = DrawingOrder::Of(page, form);
   order->KeepPlace(object);
   return order;
 }
 
-bool ObjectLoan::PutBack(CJXQPDF_Page& page, std::unique_ptr<CJXQPDF_PageObject>& object) {
-  return DrawingOrder::Of(page)->PutBack(object);
+bool ObjectLoan::PutBack(CJXQPDF_Page& page, std::unique_ptr<CJXQPDF_PageObject>& object,
+                         CJXQPDF_PageObjects* form) {
+  return DrawingOrder::Of(page, form)->PutBack(object);
 }
 
 std::shared_ptr<void> ObjectLoan::Detach(CJXQPDF_Page& page) { return DrawingOrder::Detach(page); }

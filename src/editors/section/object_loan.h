@@ -61,15 +61,19 @@ class ObjectLoan {
   Objects TakeStandIns();
 
   // Puts objects on the page while others are lent: right beneath, or above, all of `neighbours`, whether
-  // those are on the page or off it. They come on top of the page if it knows none of them.
+  // those are on the page or off it. They come on top of the page if it knows none of them. With `form`, the
+  // list of a form on the page, this and the next two are about that.
   static void PutBeside(CJXQPDF_Page& page, Objects objects,
-                        std::span<const CJXQPDF_PageObject* const> neighbours, bool above);
+                        std::span<const CJXQPDF_PageObject* const> neighbours, bool above,
+                        CJXQPDF_PageObjects* form = nullptr);
   // To be called before an object is taken off that may be put back. As long as the result is kept, the page
   // knows the object's place, whatever is lent, moved or deleted around it.
   using KeptPlace = std::shared_ptr<const void>;
-  static KeptPlace KeepPlace(CJXQPDF_Page& page, const CJXQPDF_PageObject& object);
+  static KeptPlace KeepPlace(CJXQPDF_Page& page, const CJXQPDF_PageObject& object,
+                             CJXQPDF_PageObjects* form = nullptr);
   // Puts such an object back. Does nothing if the page does not know its place.
-  static bool PutBack(CJXQPDF_Page& page, std::unique_ptr<CJXQPDF_PageObject>& object);
+  static bool PutBack(CJXQPDF_Page& page, std::unique_ptr<CJXQPDF_PageObject>& object,
+                      CJXQPDF_PageObjects* form = nullptr);
   // To be called before the page gets other objects. Its loans are then as if it had gone, until it has the
   // same objects again and Attach is called with the result.
   static std::shared_ptr<void> Detach(CJXQPDF_Page& page);

@@ -72,19 +72,29 @@ FormsAround FormsAround::Within(CJXQPDF_FormObject& form) const {
   return inner;
 }
 
-bool FormsAround::Hold(const CJXQPDF_PageObjects& page, const CJXQPDF_PageObject* object) const {
-  const CJXQPDF_PageObjects* list = &page;
+CJXQPDF_PageObjects* FormsAround::FindList(CJXQPDF_PageObjects& page) const {
+  CJXQPDF_PageObjects* list = &page;
   for (const CJXQPDF_FormObject* const form : std::views::reverse(forms_)) {
-    if (!list->GetObjectIndex(form) || !form->form) return false;
+    if (!list->GetObjectIndex(form) || !form->form) return nullptr;
     list = form->form.get();
   }
-  return list->GetObjectIndex(object).has_value();
+  return list;
+}
+
+bool FormsAround::Hold(CJXQPDF_PageObjects& page, const CJXQPDF_PageObject* object) const {
+  const CJXQPDF_PageObjects* const list = FindList(page);
+  return list && list->GetObjectIndex(object);
 }
 
 CJXQ_Matrix FormsAround::ToPage() const {
   CJXQ_Matrix to_page;
   for (const CJXQPDF_FormObject* const form : forms_) to_page.Concat(form->matrix);
   return to_page;
+}
+
+void FormsAround::Move(CJXQPDF_PageObject& object, CJXQ_PointF by) const {
+  MoveObject(object, TransformWay(ToPage().InverseOrIdentity(), by));
+  ForgetBoxes();
 }
 
 void FormsAround::ForgetBoxes() const {
@@ -97,9 +107,8 @@ CJXQ_FloatRect PlacedObject::GetShownBox() const {
   return forms.ToPage().TransformRect(shown);
 }
 
-void PlacedObject::Move(CJXQ_PointF by) const {
-  MoveObject(*object, TransformWay(forms.ToPage().InverseOrIdentity(), by));
-  forms.ForgetBoxes();
+CJXQ_FloatRect PlacedObject::GetBoxIn(const CJXQ_Matrix& from_page) const {
+  return (forms.ToPage() * from_page).TransformRect(object->GetPaintedBox());
 }
 
 std::vector<PlacedObject> ContentOf(const CJXQPDF_PageObjects& page) {

@@ -15,10 +15,13 @@ class FormsAround {
  public:
   FormsAround Within(CJXQPDF_FormObject& form) const;
 
+  // Returns the objects of the innermost form, or those of the page; null if one of the forms has gone.
+  CJXQPDF_PageObjects* FindList(CJXQPDF_PageObjects& page) const;
   // Returns whether the object is still there.
-  bool Hold(const CJXQPDF_PageObjects& page, const CJXQPDF_PageObject* object) const;
+  bool Hold(CJXQPDF_PageObjects& page, const CJXQPDF_PageObject* object) const;
 
-  CJXQ_Matrix ToPage() const;  // from the space of the object
+  CJXQ_Matrix ToPage() const;                                   // from the space of the object
+  void Move(CJXQPDF_PageObject& object, CJXQ_PointF by) const;  // on the page
   // To be called when the object has changed.
   void ForgetBoxes() const;
 
@@ -31,8 +34,8 @@ struct PlacedObject {
   const CJXQPDF_PageObjects* list;  // that holds it
   FormsAround forms;
 
-  CJXQ_FloatRect GetShownBox() const;  // on the page, within its clip
-  void Move(CJXQ_PointF by) const;     // on the page
+  CJXQ_FloatRect GetShownBox() const;                           // on the page, within its clip
+  CJXQ_FloatRect GetBoxIn(const CJXQ_Matrix& from_page) const;  // the painted one
 };
 
 // In drawing order.

@@ -385,10 +385,10 @@ void StopAtLinesAround(const TextOnPage& text, RoomBeside& room) {
   const auto is_apart = [&](const CJXQ_FloatRect& rect) {
     return std::max(rect.left - text.box.right, text.box.left - rect.right) > kLeastApart * text.line_height;
   };
-  for (const auto& object : text.page.GetObjects()) {
-    const CJXQ_FloatRect rect = text.from_page.TransformRect(object->GetPaintedBox());
-    if (object->IsText() && IsBeside(rect, text) && is_apart(rect) && HaveInk({object.get()}) &&
-        std::ranges::find(text.own_objects, object.get()) == text.own_objects.end())
+  for (const PlacedObject& placed : ContentOf(text.page)) {
+    const CJXQ_FloatRect rect = placed.GetBoxIn(text.from_page);
+    if (placed.object->IsText() && IsBeside(rect, text) && is_apart(rect) && HaveInk({placed.object}) &&
+        std::ranges::find(text.own_objects, placed.object) == text.own_objects.end())
       StopAtText(rect, text, room);
   }
 }

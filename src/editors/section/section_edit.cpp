@@ -613,10 +613,10 @@ static std::vector<std::u16string> FindTexts(const CJXQPDF_Page& page,
   constexpr float kNear = 0.5f;  // in heights
   std::vector<std::u16string> texts;
   CJXQ_FloatRect last;
-  for (const auto& object : page.GetObjects()) {
-    if (!object->IsText() || std::ranges::find(own, object.get()) != own.end()) continue;
-    const std::u16string letters(std::u16string_view(object->AsText()->GetUnicodeText()));
-    const CJXQ_FloatRect box = object->GetPaintedBox();
+  for (const editors::PlacedObject& placed : editors::ContentOf(page)) {
+    if (!placed.object->IsText() || std::ranges::find(own, placed.object) != own.end()) continue;
+    const std::u16string letters(std::u16string_view(placed.object->AsText()->GetUnicodeText()));
+    const CJXQ_FloatRect box = placed.GetBoxIn({});
     const bool goes_on = !last.IsEmpty() && box.bottom < last.top && box.top > last.bottom &&
                          std::abs(box.left - last.right) < kNear * last.Height();
     if (!goes_on) texts.emplace_back();

@@ -110,7 +110,7 @@ std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsA
     if (text && (is_ground || is_in_row())) text = nullptr;
     neighbours.push_back({.key = &object,
                           .on_page = shown,
-                          .move = [placed](CJXQ_PointF by) { placed.Move(by); },
+                          .move = [placed](CJXQ_PointF by) { placed.forms.Move(*placed.object, by); },
                           .has_ink = editors::HaveInk({&object}),
                           .is_image = object.IsImage(),
                           .path = object.AsPath(),

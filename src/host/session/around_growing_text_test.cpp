@@ -343,6 +343,7 @@ TEST_P(GrowingText, FractionsMoveWithTheirLine) {
 
 // One comes to lie where another was before.
 TEST_P(GrowingText, LinesThroughMovedWordsKeepTheirShape) {
+  if (GetParam() == test::Way::InForm) GTEST_SKIP() << "Lines in a form are no part of the text.";
   Open(
       "BT /F 10 Tf 14 TL 50 500 Td (Over the hills and far away the) Tj (zebus graze in the sun) ' (but "
       "never "
@@ -352,12 +353,7 @@ TEST_P(GrowingText, LinesThroughMovedWordsKeepTheirShape) {
   host->Press(pdf::key::kEnter);
   host->Type(u"Q");
   host->Press(pdf::key::kEnter);
-  EXPECT_TRUE(host->Save(file));
-  const test::TestDocument saved(test::ReadFile(file));
-  const ReopenedPage reopened(*saved);
-  for (const auto& object : reopened.page.GetObjects()) {
-    if (!object->IsPath()) continue;
-    const CJXQ_FloatRect& line = object->GetPaintedBox();
+  for (const CJXQ_FloatRect& line : BoxesOfShapes()) {
     EXPECT_NEAR(line.Height(), 1.2f, 0.01);
     EXPECT_NEAR(line.bottom, line.Width() > 90 ? 474 : 460, 0.1);
   }
@@ -365,6 +361,7 @@ TEST_P(GrowingText, LinesThroughMovedWordsKeepTheirShape) {
 
 // Letters that another font has to show may be a little smaller, too.
 TEST_P(GrowingText, NewLinesUnderWordsLookLikeThoseOfTheText) {
+  if (GetParam() == test::Way::InForm) GTEST_SKIP() << "Lines in a form are no part of the text.";
   Open("50 497.2 58.4 1.2 re f BT /F 10 Tf 50 500 Td (Over the hills) Tj 0 -14 Td (the zebus graze) Tj ET");
   host->Click(0, {100, 503});
   host->Press(pdf::key::kEnd);
@@ -372,13 +369,8 @@ TEST_P(GrowingText, NewLinesUnderWordsLookLikeThoseOfTheText) {
   host->Type(u"and ");
   host->SetTextFormat({.mask = pdf::text_format::kFontSize, .font_size = 9});
   host->Type(u"far away");
-  EXPECT_TRUE(host->Save(file));
-  const test::TestDocument saved(test::ReadFile(file));
-  const ReopenedPage reopened(*saved);
   float end = 0;
-  for (const auto& object : reopened.page.GetObjects()) {
-    if (!object->IsPath()) continue;
-    const CJXQ_FloatRect& line = object->GetPaintedBox();
+  for (const CJXQ_FloatRect& line : BoxesOfShapes()) {
     EXPECT_NEAR(line.Height(), 1.2f, 0.01);
     if (line.top < 497) end = std::max(end, line.right);
   }

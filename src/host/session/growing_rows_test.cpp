@@ -151,7 +151,7 @@ TEST_P(GrowingText, EndsWithTheRowsOfItsTable) {
 }
 
 TEST_P(GrowingText, FillsTheWidthOfItsCellWhereLinesAreAligned) {
-  if (GetParam()) GTEST_SKIP() << "That tool has cells of its own.";
+  if (GetParam() == test::Way::ContentTool) GTEST_SKIP() << "That tool has cells of its own.";
   const std::string table =
       "50 520 m 250 520 l 50 480 m 250 480 l 50 460 m 250 460 l 50 460 m 50 520 l 150 460 m 150 520 l 250 "
       "460 m "
@@ -183,7 +183,7 @@ TEST_P(GrowingText, FillsTheWidthOfItsCellWhereLinesAreAligned) {
 }
 
 TEST_P(GrowingText, StandsInItsCellAsTheOthersOfItsColumn) {
-  if (GetParam()) GTEST_SKIP() << "That tool has cells of its own.";
+  if (GetParam() == test::Way::ContentTool) GTEST_SKIP() << "That tool has cells of its own.";
   const struct {
     const char *what, *content;
     CJXQ_PointF click;
@@ -267,13 +267,7 @@ TEST_P(GrowingText, WordsTypedBehindAnUnderlinedTitleAreUnderlined) {
     host->Click(0, {100, 503});
     host->Press(pdf::key::kEnd);
     host->Type(u" away");
-    EXPECT_TRUE(host->Save(file));
-    const test::TestDocument saved(test::ReadFile(file));
-    const ReopenedPage page(*saved);
-    const auto line =
-        std::ranges::find_if(page.page.GetObjects(), [](const auto& object) { return object->IsPath(); });
-    ASSERT_NE(line, page.page.GetObjects().end());
-    EXPECT_EQ((*line)->GetPaintedBox().right > PlaceOf(u'y').x, !place.starts_with("69.7"));
+    EXPECT_EQ(BoxesOfShapes().at(0).right > PlaceOf(u'y').x, !place.starts_with("69.7"));
   }
 }
 

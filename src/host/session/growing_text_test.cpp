@@ -20,9 +20,10 @@ using test::GrowingLine;
 using test::GrowingText;
 using test::ReopenedPage;
 using test::ShownGlyph;
+using test::Way;
 
-INSTANTIATE_TEST_SUITE_P(BothTools, GrowingText, testing::Bool());
-INSTANTIATE_TEST_SUITE_P(TextTool, GrowingLine, testing::Values(false));
+INSTANTIATE_TEST_SUITE_P(AllWays, GrowingText, testing::Values(Way::TextTool, Way::ContentTool, Way::InForm));
+INSTANTIATE_TEST_SUITE_P(TextTool, GrowingLine, testing::Values(Way::TextTool));
 
 TEST_P(GrowingText, LoweredFiguresStayInTheirLine) {
   for (const char* const size : {"5", "6", "8"}) {
@@ -608,13 +609,13 @@ TEST_P(GrowingText, TypedHebrewLettersStandBesideTheOthers) {
   const std::string latin = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding";
   const std::string latin_font = pdf.Add(latin + ">>"),
                     hebrew_font = pdf.Add(latin + "/ToUnicode " + letters + ">>");
-  pdf.AddPage(
-      "BT /F 10 Tf 100 500 Td (  \") Tj /G 10 Tf (despite.txt\") Tj /F 10 Tf (,\" ) Tj /G 10 Tf "
-      "(scan.txt\") Tj /F 10 Tf ( snq gbt scnulr edkk) Tj ET BT 100 486 Td (   : ok ha eqh gs) Tj ET",
-      "/MediaBox[0 0 400 600]/Resources<</Font<</F " + hebrew_font + "/G " + latin_font + ">>>>");
+  AddPage(pdf,
+          "BT /F 10 Tf 100 500 Td (  \") Tj /G 10 Tf (despite.txt\") Tj /F 10 Tf (,\" ) Tj /G 10 Tf "
+          "(scan.txt\") Tj /F 10 Tf ( snq gbt scnulr edkk) Tj ET BT 100 486 Td (   : ok ha eqh gs) Tj ET",
+          "/Resources<</Font<</F " + hebrew_font + "/G " + latin_font + ">>>>");
   document.emplace(pdf.Build());
   host.emplace(**document);
-  GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+  ChooseTool();
   host->Click(0, {281.3f, 503});
   host->Type(u"\u05E9");
   ASSERT_TRUE(host->Save(file));
@@ -648,11 +649,11 @@ TEST_P(GrowingText, HebrewWordsAreKnownByTheirBlanks) {
                       "<20> <064B> endbfchar 1 beginbfrange <61> <7A> <05D0> endbfrange");
     const std::string font = pdf.Add(
         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/ToUnicode " + letters + ">>");
-    pdf.AddPage("BT /F 10 Tf 100 500 Td [( )278(:)] TJ (badc feih gba) Tj ET",
-                "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    AddPage(pdf, "BT /F 10 Tf 100 500 Td [( )278(:)] TJ (badc feih gba) Tj ET",
+            "/Resources<</Font<</F " + font + ">>>>");
     document.emplace(pdf.Build());
     host.emplace(**document);
-    GetParam() ? host::SetContentEditing(*host, true) : host->ChooseTextTool();
+    ChooseTool();
     host->Click(0, c.click, 0, c.clicks);
     host->Type(u"\u05E9");
     ASSERT_TRUE(host->Save(file));
@@ -898,6 +899,8 @@ TEST_P(GrowingText, LinesOfAddressesGoOnWhereThePageHasRoom) {
        false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
+    if (GetParam() == Way::InForm && c.content.ends_with("re f"))
+      continue;  // there it is no part of the text
     host.reset();
     Open("BT /F 10 Tf 50 500 Td " + c.content);
     host->Click(0, {60, 503});

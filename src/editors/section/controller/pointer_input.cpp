@@ -8,6 +8,7 @@
 #include "editors/section/controller/frame_drawing.h"
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/text_of_cell.h"
+#include "editors/section/page_content.h"
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
@@ -34,9 +35,10 @@ constexpr int kAddTextTool = 4;
 
 // Scans may hold the words that were read from their picture, for searching.
 bool HasInvisibleTextAt(const CJXQPDF_Page& page, CJXQ_PointF point) {
-  return std::ranges::any_of(page.GetObjects(), [&](const auto& object) {
-    return object->IsText() && object->AsText()->text_state->render_mode == pdf::TextRenderMode::Invisible &&
-           object->GetPaintedBox().ContainsPoint(point.x, point.y);
+  return std::ranges::any_of(editors::ContentOf(page), [&](const editors::PlacedObject& placed) {
+    const CJXQPDF_TextObject* const text = placed.object->AsText();
+    return text && text->text_state->render_mode == pdf::TextRenderMode::Invisible &&
+           placed.GetBoxIn({}).ContainsPoint(point.x, point.y);
   });
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editors/section/drawn_table.h"
+#include "editors/section/page_content.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/page_view.h"
 
@@ -18,11 +19,11 @@ struct DrawnPaths {
 
 DrawnPaths PathsOn(const CJXQPDF_Page& page, const CJXQ_Matrix& from_page) {
   DrawnPaths paths;
-  for (const auto& object : page.GetObjects()) {
-    const CJXQPDF_PathObject* const path = object->AsPath();
+  for (const PlacedObject& placed : ContentOf(page)) {
+    const CJXQPDF_PathObject* const path = placed.object->AsPath();
     if (!path) continue;
-    const CJXQ_FloatRect& box = path->GetPaintedBox();
-    paths.edges.push_back(pdf::EdgesOf(*path, from_page));
+    const CJXQ_FloatRect box = placed.GetBoxIn({});
+    paths.edges.push_back(pdf::EdgesOf(*path, placed.forms.ToPage() * from_page));
     paths.are_grounds.push_back(!path->stroke && std::min(box.Width(), box.Height()) > kThickestRule);
   }
   return paths;

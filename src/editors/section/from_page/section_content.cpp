@@ -16,6 +16,7 @@
 #include "editors/section/from_page/set_lines.h"
 #include "editors/section/justified_text.h"
 #include "editors/section/lone_lines.h"
+#include "editors/section/page_content.h"
 #include "editors/section/room_below.h"
 #include "editors/section/word_order.h"
 #include "pdf/edit/text/line_breaking.h"
@@ -59,10 +60,10 @@ bool EndsWithBlank(std::span<const CJXQPVT_Word> line) {
 bool HasLoneBlankBehind(const TextBoxLine& line, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright) {
   constexpr float kNear = 0.5f;  // in heights of the line
   const float reach = kNear * line.rect.Height();
-  return std::ranges::any_of(page.GetObjects(), [&](const auto& object) {
-    const CJXQPDF_TextObject* const text = object->AsText();
+  return std::ranges::any_of(editors::ContentOf(page), [&](const editors::PlacedObject& placed) {
+    const CJXQPDF_TextObject* const text = placed.object->AsText();
     if (!text || !text->GetFont() || text->CountItems() != 1) return false;
-    const CJXQ_PointF at = to_upright.TransformRect(object->GetPaintedBox()).Center();
+    const CJXQ_PointF at = placed.GetBoxIn(to_upright).Center();
     return std::abs(at.x - line.rect.right) < reach && std::abs(at.y - line.rect.Center().y) < reach &&
            text->GetFont()->UnicodeFromCharCode(text->GetCharCodes()[0]) == u" ";
   });
@@ -84,15 +85,15 @@ bool KeepsKoreanWords(const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright, f
   const auto end_line = [&] {
     if (GetUnicodeScript(letter) == base::Script::Hangul) ends.push_back({last, character == u' '});
   };
-  for (const auto& object : page.GetObjects()) {
-    const CJXQPDF_TextObject* const text = object->AsText();
+  for (const editors::PlacedObject& placed : editors::ContentOf(page)) {
+    const CJXQPDF_TextObject* const text = placed.object->AsText();
     if (!text || !text->GetFont() || text->GetCharCodes().empty()) continue;
-    const CJXQ_PointF at = to_upright.Transform(text->GetPosition());
+    const CJXQ_PointF at = (placed.forms.ToPage() * to_upright).Transform(text->GetPosition());
     if (std::abs(at.y - last.y) > line_height / 2) {
       end_line();
       letter = 0;
     }
-    last = {to_upright.TransformRect(object->GetPaintedBox()).right, at.y};
+    last = {placed.GetBoxIn(to_upright).right, at.y};
     for (const uint32_t code : text->GetCharCodes()) {
       const auto shown = text->GetFont()->UnicodeFromCharCode(code);
       if (shown.empty()) continue;
@@ -119,11 +120,11 @@ editors::AroundLines FindAroundLines(const TextBoxBlock& block, const CJXQPDF_Pa
     return std::abs(box.Width() - box.Height()) < kSquare && box.Height() > kSmallest * line_height &&
            box.Height() < kLargest * line_height;
   };
-  for (const auto& object : page.GetObjects()) {
-    const CJXQ_FloatRect box = to_upright.TransformRect(object->GetPaintedBox());
+  for (const editors::PlacedObject& placed : editors::ContentOf(page)) {
+    const CJXQ_FloatRect box = placed.GetBoxIn(to_upright);
     const float middle = box.Center().y;
     const bool is_in_row = middle < block.rect.top && middle > block.rect.bottom;
-    if (!object->IsText()) {
+    if (!placed.object->IsText()) {
       if (is_in_row && is_tick_box(box)) around.tick_boxes.push_back(box);
     } else if (!is_in_row && middle < block.rect.top + reach && middle > block.rect.bottom - reach) {
       around.texts.push_back(box);
@@ -252,8 +253,8 @@ base::LetterCounts Converter::LettersOn(const CJXQPDF_Page& page) {
   if (counted_page_ == page.GetDict()) return page_letters_;
   counted_page_ = page.GetDict();
   page_letters_ = {};
-  for (const auto& object : page.GetObjects()) {
-    const CJXQPDF_TextObject* const text = object->AsText();
+  for (const editors::PlacedObject& placed : editors::ContentOf(page)) {
+    const CJXQPDF_TextObject* const text = placed.object->AsText();
     if (!text || !text->GetFont()) continue;
     for (const uint32_t code : text->GetCharCodes()) {
       if (const CJXQ_WideString letter = text->GetFont()->UnicodeFromCharCode(code); !letter.empty())
