@@ -109,7 +109,11 @@ bool CPDFSDK_PageObject::InsertIntoPage() {
 
 void CPDFSDK_PageObject::StartCaretTimer(int milliseconds) {
   if (caret_timer_) return;
-  caret_timer_ = GetEnvironment().GetSystemHandler().SetTimer(milliseconds, [this] { OnTimer(); });
+  // A tick may wait in the application's queue until the timer has ended.
+  const auto on_tick = [self = weak_from_this()] {
+    if (const auto object = self.lock(); object && object->caret_timer_) object->OnTimer();
+  };
+  caret_timer_ = GetEnvironment().GetSystemHandler().SetTimer(milliseconds, on_tick);
 }
 
 void CPDFSDK_PageObject::StopCaretTimer() {

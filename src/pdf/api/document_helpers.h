@@ -42,6 +42,8 @@ class FormFillHolder {
   virtual void OnPageInUse(CVQZ_PDFPage&) {}
   virtual void OnPageUnloading(CVQZ_PDFPage&) {}
   virtual CPDFSDK_Annot* GetSdkAnnot(CVQZ_PDFPage&, CJXQPDF_Annot&) { return nullptr; }
+  // A script that is still running may need the holder for a while, but the wrapper may be gone.
+  virtual void OnDocumentClosed() {}
 };
 
 // A search on the text of a page.

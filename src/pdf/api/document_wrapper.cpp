@@ -9,6 +9,7 @@
 #include "pdf/api/page_wrapper.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/font/faces/face_manager.h"
+#include "pdf/interaction/event_scope.h"
 #include "pdf/sdk/xfa_application.h"
 #include "pdf/sdk/xfa_document.h"
 #include "services/engine_context.h"
@@ -163,7 +164,8 @@ OpenResult CVQZ_PDFDocument::CheckXfaAdmission() {
   return OpenResult::Opened;
 }
 
-// From the top down: editors, pages and the form point into what follows them.
+// From the top down: editors, pages and the form point into what follows them. If a script has shown a
+// message meanwhile, it goes on with the file and the form, which end with it.
 int CVQZ_PDFDocument::Close() {
   if (!loader_) return 1;
   for (auto& editor : editors_) editor.reset();
@@ -175,7 +177,7 @@ int CVQZ_PDFDocument::Close() {
   FreeHostCallbacks();
   if (form_fill_) ReleaseSdkDocument();
   ReleasePages();
-  loader_.reset();
+  pdf::EventScope::Release(std::make_unique<std::shared_ptr<CVQZ_PDFDocLoader>>(std::move(loader_)));
   if (CJXQ_EngineContext* const context = GetThreadEngineContext()) {
     try {
       const std::scoped_lock lock(context->TextLock());
@@ -184,7 +186,8 @@ int CVQZ_PDFDocument::Close() {
       // Where FreeType can't be loaded, there are no glyphs.
     }
   }
-  form_fill_.reset();
+  if (form_fill_) form_fill_->OnDocumentClosed();
+  pdf::EventScope::Release(std::move(form_fill_));
   return 0;
 }
 

@@ -20,7 +20,7 @@ void LogUnserved(const char* what) { std::fprintf(stderr, "FVQZ_FormFill_FFI_%s 
 }  // namespace
 
 FormFillEnvironment::FormFillEnvironment(CVQZ_PDFDocument& document, pdf::ScriptMaker make_scripts)
-    : document_(document), make_scripts_(std::move(make_scripts)), filling_(document, *this) {}
+    : document_(&document), make_scripts_(std::move(make_scripts)), filling_(document, *this) {}
 
 CPDFDoc_Environment& FormFillEnvironment::GetEnvironment() const { return filling_.GetEnvironment(); }
 
@@ -44,16 +44,21 @@ bool FormFillEnvironment::RecordUndoItem(std::unique_ptr<IJXQPDF_EditUndoRedo> i
 
 // ---- What the document tells ----
 
+std::shared_ptr<const pdf::HostCallbacks> FormFillEnvironment::ShareCallbacks() const {
+  return document_ ? document_->ShareHostCallbacks() : nullptr;
+}
+
 int FormFillEnvironment::IndexOf(IJXQ_Page& page) const {
-  if (IJXQ_Page* const laid_out = document_.IsFullXfa() ? page.GetXFAPage() : nullptr)
+  if (!document_ || !document_->GetDocument()) return -1;
+  if (IJXQ_Page* const laid_out = document_->IsFullXfa() ? page.GetXFAPage() : nullptr)
     return static_cast<CPDFXFA_Page*>(laid_out)->GetPageIndex();
   const CJXQPDF_Page* const shown = page.GetPDFPage();
   const CJXQPDF_Dictionary* const dictionary = shown ? shown->GetDict() : nullptr;
-  return dictionary ? document_.GetDocument()->GetPageIndex(dictionary->GetObjNum()) : -1;
+  return dictionary ? document_->GetDocument()->GetPageIndex(dictionary->GetObjNum()) : -1;
 }
 
 IJXQ_Page* FormFillEnvironment::GetShownPage(int index) {
-  const pdf::PagePtr page = document_.GetPage(index);
+  const pdf::PagePtr page = document_ ? document_->GetPage(index) : nullptr;
   return page ? page->GetSdkKey() : nullptr;
 }
 
@@ -76,21 +81,21 @@ pdf::LocalTime FormFillEnvironment::GetLocalTime() {
 // ---- What the application's callbacks serve ----
 
 void FormFillEnvironment::RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) {
-  document_.NotifyPageAreaChanged(IndexOf(page), area);
+  if (document_) document_->NotifyPageAreaChanged(IndexOf(page), area);
 }
 
 void FormFillEnvironment::Repaint(CPDFXFA_Page& page, const CJXQ_FloatRect& area) { RepaintRect(page, area); }
 
 template <class Entry>
 bool FormFillEnvironment::HasCallback(Entry pdf::HostCallbacks::*entry) const {
-  const auto callbacks = document_.ShareHostCallbacks();
+  const auto callbacks = ShareCallbacks();
   return callbacks && (*callbacks).*entry;
 }
 
 template <class Result, class... Parameters, class... Arguments>
 Result FormFillEnvironment::CallHost(std::function<Result(Parameters...)> pdf::HostCallbacks::*entry,
                                      Arguments&&... arguments) {
-  const auto callbacks = document_.ShareHostCallbacks();  // outlives a table that is freed during the call
+  const auto callbacks = ShareCallbacks();  // outlives a table that is freed during the call
   if (!callbacks || !((*callbacks).*entry)) return Result();
   return ((*callbacks).*entry)(std::forward<Arguments>(arguments)...);
 }
@@ -184,7 +189,9 @@ void FormFillEnvironment::HostNotifyUnsupported(pdf::UnsupportedEdit reason) {
   CallHost(&pdf::HostCallbacks::on_edit_refused, reason);
 }
 
-void FormFillEnvironment::HostPageModified(int page_index) { document_.NotifyPageContentChanged(page_index); }
+void FormFillEnvironment::HostPageModified(int page_index) {
+  if (document_) document_->NotifyPageContentChanged(page_index);
+}
 
 void FormFillEnvironment::HostPageChanged(int page_index) {
   CallHost(&pdf::HostCallbacks::on_page_changed, page_index);
@@ -249,7 +256,7 @@ void FormFillEnvironment::OnScriptReport(const std::map<std::string, std::string
 // ---- Printing ----
 
 void FormFillEnvironment::Print(const pdf::PrintJob& job) {
-  const auto callbacks = document_.ShareHostCallbacks();
+  const auto callbacks = ShareCallbacks();
   if (callbacks && callbacks->print) {
     callbacks->print(job);
     LogUnserved("Doc_print");
@@ -285,7 +292,7 @@ std::u16string FormFillEnvironment::Ask(const pdf::Question&) {
 }
 
 std::vector<std::u16string> FormFillEnvironment::ChooseFiles(const pdf::FileDialog& dialog) {
-  const auto callbacks = document_.ShareHostCallbacks();
+  const auto callbacks = ShareCallbacks();
   if (callbacks && callbacks->choose_files) return callbacks->choose_files(dialog);
   LogUnserved("Field_browse");
   return {};

@@ -30,6 +30,7 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   // Returns false without a recorder. Then nothing has happened.
   bool RecordUndoItem(std::unique_ptr<IJXQPDF_EditUndoRedo> item);
 
+  void OnDocumentClosed() override { document_ = nullptr; }
   std::shared_ptr<pdf::FormEnvironment> ShareEnvironment() override { return filling_.ShareEnvironment(); }
   void OnPageInUse(CVQZ_PDFPage& page) override { filling_.OnPageInUse(page); }
   void OnPageUnloading(CVQZ_PDFPage& page) override;
@@ -40,6 +41,7 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
  private:
   CPDFDoc_Environment& GetEnvironment() const;
   int IndexOf(IJXQ_Page& page) const;
+  std::shared_ptr<const pdf::HostCallbacks> ShareCallbacks() const;
 
   // ---- What the form asks ----
   void RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect& area) override;
@@ -116,7 +118,7 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   template <class Result, class... Parameters, class... Arguments>
   Result CallHost(std::function<Result(Parameters...)> pdf::HostCallbacks::*entry, Arguments&&... arguments);
 
-  CVQZ_PDFDocument& document_;
+  CVQZ_PDFDocument* document_;  // null once it has closed
   const pdf::ScriptMaker make_scripts_;
   pdf::UndoRecorder* recorder_ = nullptr;
   IJXQ_Page* current_page_ = nullptr;

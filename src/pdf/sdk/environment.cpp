@@ -69,6 +69,7 @@ void CPDFDoc_Environment::DetachDocument() {
   const std::scoped_lock lock(mutex_);
   const pdf::EventScope scope;
   document_->RemoveAllPageViews();
+  turns_->EndUndo();
 }
 
 // ---- For the layers that change annotations ----

@@ -11,12 +11,13 @@ using pdf::PointerKind;
 
 namespace {
 
-// Holds for one event: the lock, and all that a script removes in between.
+// Holds for one event: the lock, and all that a script removes in between. That may be the document with its
+// lock, so it goes last.
 struct InputEvent {
   explicit InputEvent(const CPDFSDK_ViewPage& view)
       : lock(view.GetEnvironment().GetMutex()), handlers(view.GetEnvironment().GetAnnotHandlerMgr()) {}
-  const std::scoped_lock<std::recursive_mutex> lock;
   const pdf::EventScope scope;
+  const std::scoped_lock<std::recursive_mutex> lock;
   CPDFSDK_AnnotHandlerMgr& handlers;
 };
 

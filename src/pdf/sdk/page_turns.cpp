@@ -73,28 +73,28 @@ struct PageTurns::Turn {
 
 class PageTurns::Item final : public IJXQPDF_EditUndoRedo {
  public:
-  Item(std::unique_ptr<IJXQPDF_EditUndoRedo> item, std::shared_ptr<const Turns> turns)
-      : item_(std::move(item)), turns_(std::move(turns)) {}
+  Item(std::unique_ptr<IJXQPDF_EditUndoRedo> item, std::shared_ptr<const Turns> turns,
+       std::weak_ptr<void> alive)
+      : item_(std::move(item)), turns_(std::move(turns)), alive_(std::move(alive)) {}
 
-  bool Undo() override {
-    Return();
-    return item_->Undo();
+  bool Undo() override { return Return() && item_->Undo(); }
+  bool Redo() override { return Return() && item_->Redo(); }
+  bool CollectPageIndices(std::set<int>& pages) override {
+    return !alive_.expired() && item_->CollectPageIndices(pages);
   }
-  bool Redo() override {
-    Return();
-    return item_->Redo();
-  }
-  bool CollectPageIndices(std::set<int>& pages) override { return item_->CollectPageIndices(pages); }
 
  private:
-  void Return() const {
+  bool Return() const {
+    if (alive_.expired()) return false;
     for (const std::shared_ptr<Turn>& turn : *turns_) {
       if (turn->page) turn->page->GetEnvironment().GetPageTurns().ReturnTo(turn);
     }
+    return true;
   }
 
   const std::unique_ptr<IJXQPDF_EditUndoRedo> item_;
   const std::shared_ptr<const Turns> turns_;
+  const std::weak_ptr<void> alive_;
 };
 
 PageTurns::PageTurns(CPDFDoc_Environment& environment) : environment_(environment) {}
@@ -179,7 +179,7 @@ bool PageTurns::Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item) {
     for (const auto& [page, turn] : present_) turns->push_back(turn);
     noted_ = std::move(turns);
   }
-  return recorder->Record(std::make_unique<Item>(std::move(item), noted_));
+  return recorder->Record(std::make_unique<Item>(std::move(item), noted_, alive_));
 }
 
 void PageTurns::Forget(const CPDFSDK_ViewPage& page) {

@@ -33,11 +33,14 @@ class PageTurns {
   void PutBack(CPDFSDK_ViewPage& page);
 
   // Hands an undo item of any editor of page content to the host. Before it is undone or redone, all pages go
-  // back to those who have them now. False if nothing can be undone.
+  // back to those who have them now. False if nothing can be undone. The item may point to the editor: it is
+  // no longer called once the document has closed.
   bool Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item);
 
   // The page view closes, and its editors have given all back.
   void Forget(const CPDFSDK_ViewPage& page);
+  // The document closes: no undo item is called any more.
+  void EndUndo() { alive_.reset(); }
 
  private:
   struct Turn;
@@ -52,6 +55,7 @@ class PageTurns {
   std::map<const CPDFSDK_ViewPage*, std::shared_ptr<Turn>> present_;
   std::shared_ptr<const Turns> noted_;          // all present ones, for undo items; null after a change
   std::vector<std::weak_ptr<Turn>> suspended_;  // those that undo items may return to
+  std::shared_ptr<void> alive_ = std::make_shared<char>();  // until the document closes
 };
 
 }  // namespace pdf

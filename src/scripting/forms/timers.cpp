@@ -92,8 +92,8 @@ void CJS_App::RemoveTimer(int id) {
 
 void CJS_App::OnTimerElapsed(int id) {
   CJS_Runtime& runtime = GetRuntime();
+  const pdf::EventScope scope;  // the script may close the document with its lock
   const std::lock_guard lock(scripting::EnvironmentOf(runtime).GetMutex());
-  const pdf::EventScope scope;
   const auto timer = std::ranges::find(timers_, id, &scripting::ScriptTimer::GetId);
   if (timer == timers_.end() || runtime.IsBlocking()) return;
   const CJXQ_WideString script = (*timer)->GetScript();

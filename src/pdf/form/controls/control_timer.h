@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 class CJXQ_SystemHandler;
@@ -22,4 +23,6 @@ class CPWL_TimerHandler {
  private:
   CJXQ_SystemHandler* timer_system_ = nullptr;  // where the timer runs
   std::optional<int> timer_;
+  // A tick may wait in the application's queue until the timer has ended, and its owner has gone.
+  std::shared_ptr<CPWL_TimerHandler*> running_;
 };
