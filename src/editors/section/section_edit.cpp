@@ -427,7 +427,8 @@ bool Section::OnEndKey(pdf::EventFlags keys) {
 
 void Section::SetFocus(bool on) {
   has_focus_ = on;
-  FindCompanions();  // without the focus, the frame may be dragged
+  // Without the focus, the frame may be dragged. What typed words have just reached is not theirs.
+  if (!edit_.CanUndo() && !edit_.CanRedo()) FindCompanions();
   if (on) {
     EndBeforeNeighbours();
     StayOnPage();

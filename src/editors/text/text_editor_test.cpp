@@ -17,6 +17,8 @@
 #include "testing/lines_of_page.h"
 #include "testing/pdf_builder.h"
 
+using namespace std::string_view_literals;
+
 namespace {
 
 using editors::Phase;
@@ -103,6 +105,20 @@ TEST(TextEditor, TypedTextReachesThePageAndCanBeTakenBack) {
   }
   session.editor().DeselectHandle(block, false);
   EXPECT_EQ(TextSession::TextOf(session.view), u"First words|Secondly|Third line|");
+}
+
+// Typed words push others under a note, which isn't theirs.
+TEST(TextEditor, ANoteStaysWhenWhatWasTypedBeforeItIsTakenBack) {
+  test::EditSession session(
+      "BT /F 10 Tf 12 TL 20 150 Td (The boats lie in the harbour all day) Tj T* (Text at the quay) Tj ET",
+      "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>"
+      "/Annots[<</Subtype/Square/Rect[105 136 115 146]>>]");
+  session.Click({39, 142});
+  for (const char32_t letter : U" and more words"sv) session.view.OnChar(letter, 0);
+  while (session.undo.Undo()) {
+  }
+  const CJXQPDF_Dictionary* const note = session.document().GetPage(0)->GetArrayFor("Annots")->GetDictAt(0);
+  EXPECT_EQ(note->GetRectFor("Rect").left, 105);
 }
 
 TEST(TextEditor, TheWordsOfABlockCanBeReadWithoutOpeningIt) {
