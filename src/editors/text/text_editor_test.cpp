@@ -107,6 +107,22 @@ TEST(TextEditor, TypedTextReachesThePageAndCanBeTakenBack) {
   EXPECT_EQ(TextSession::TextOf(session.view), u"First words|Secondly|Third line|");
 }
 
+TEST(TextEditor, AMovedTextIsShownWhenItIsRedoneAfterEditing) {
+  TextSession session;
+  CJXQPDF_EditHandle* const block = session.Block(u"Second");
+  ASSERT_TRUE(session.editor().SelectHandle(block, /*notify=*/true));
+  CJXQ_FloatRect rect = block->GetObjectRect();
+  rect.Translate(0, -30);
+  ASSERT_TRUE(session.editor().Move(block, rect, /*binds_to_table=*/false, editors::Undoable::Yes));
+  session.sdk().SetEditMode(pdf::EditMode::Annotations);
+  const std::string moved = session.Content();
+  session.UndoAll();
+  EXPECT_NE(session.Content(), moved);
+  EXPECT_EQ(TextSession::TextOf(session.view), u"First words|Second|Third line|");
+  ASSERT_TRUE(session.undo.Redo());
+  EXPECT_EQ(session.Content(), moved);
+}
+
 // Typed words push others under a note, which isn't theirs.
 TEST(TextEditor, ANoteStaysWhenWhatWasTypedBeforeItIsTakenBack) {
   test::EditSession session(

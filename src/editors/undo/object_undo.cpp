@@ -9,12 +9,15 @@
 
 namespace {
 
-// Selects the handle during the change, and deselects it afterwards if the page contains its text.
+// Selects the handle during the change, and deselects it afterwards if the page contains its text. A text
+// that was released without a change has no section.
 void WhileSelected(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, base::FunctionRef<void()> change) {
-  const bool was_written = handle.Has(editors::handle_flag::kWrittenBack);
+  const bool was_released = handle.IsTextHandle() && handle.GetPDFPage() && !editors::SectionOf(handle);
+  const bool was_at_rest = was_released || handle.Has(editors::handle_flag::kWrittenBack);
   editor.SelectHandle(&handle, false);
+  if (was_released) editor.SetEditing(&handle, false);  // so that its bullets follow
   change();
-  if (was_written) editor.DeselectHandle(&handle, true);
+  if (was_at_rest) editor.DeselectHandle(&handle, true);
 }
 
 }  // namespace
