@@ -156,9 +156,11 @@ CJXQPDF_EditManager::Started CJXQPDF_EditManager::BeginTracking(CPDFSDK_ViewPage
       editor->ResetTableSelection(&handle);
       break;
     case Part::TableZone:
+      ClearFlagBits(handle.flags, handle_flag::kActive);  // only a part of the table is selected now
       BeginTableZone(handle, *editor, point);
       break;
     case Part::TableCell:
+      ClearFlagBits(handle.flags, handle_flag::kActive);
       editor->ResetTableSelection(&handle);
       editor->SelectTableCell(&handle, hit.cell);
       band_ = Band::Cells;

@@ -366,6 +366,16 @@ TEST(TableEditor, TheBarsSelectWholeLines) {
   EXPECT_EQ(SelectedCells(session), "20 21 22 10 11 12");
 }
 
+TEST(TableEditor, ARowIsDeletedAloneAlsoIfTheTableWasSelectedBefore) {
+  TableSession session({{"A", "B"}, {"C", "D"}});
+  const editors::TableGrips grips(session.table().GetObjectRect(), 1, 0);
+  session.Click(grips.MoveGrip(false).Center());
+  session.Click({grips.RowBar().Center().x, session.table().CellAt(0, 0)->GetRect().Center().y});
+  session.view.OnKeyDown(pdf::key::kDelete, 0);
+  EXPECT_EQ(session.TextAt(0, 0), "C|");
+  EXPECT_FALSE(session.table().IsRemoved());
+}
+
 TEST(TableEditor, TextIsPastedWhileCellsAreSelected) {
   test::WithClipboard<TableSession> session(TableSession::Drawn::Here, kTable);
   session.text = u"Zebu";
