@@ -66,6 +66,14 @@ TEST(EditManager, DragsByThePartUnderThePointer) {
 constexpr std::string_view kHelvetica =
     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
 
+TEST(EditManager, AllIsSelectedAlsoIfAllWasSelected) {
+  EditSession session("20 20 40 20 re f BT /F 10 Tf 70 90 Td (Text) Tj ET", kHelvetica);
+  session.Click({190, 10});
+  for (int i = 0; i < 2; ++i) session.view.OnKeyDown('A', pdf::kCtrlKey);
+  session.view.OnKeyDown(pdf::key::kDelete, 0);
+  EXPECT_EQ(session.page().CountObjects(), 0u);
+}
+
 // The first letter lies within a corner of the frame.
 TEST(EditManager, AClickOnALetterStartsTyping) {
   EditSession session("BT /F 10 Tf 70 90 Td (Text) Tj ET", kHelvetica);

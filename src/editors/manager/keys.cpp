@@ -229,8 +229,10 @@ bool CJXQPDF_EditManager::OnKeyOnObject(CPDFSDK_ViewPage& page, Handle& focus, i
       break;
     case key::kDelete:
       return MayModify() && editor.DeleteObject(&focus, true);
-    case 'A':
-      return !IsSelectAll(flags) || SelectAllOnPage(&page, focus.kind);
+    case 'A': {
+      const auto kind = focus.IsMixedHandle() ? std::nullopt : std::optional(focus.kind);
+      return !IsSelectAll(flags) || SelectAllOnPage(&page, kind);
+    }
     case 'C':
       if (MayCopy()) clipboard_->Copy(focus);
       break;
