@@ -160,6 +160,15 @@ TEST(WholeTables, ACopiedBlockIsPastedOverACornerOfTheTable) {
   session.ExpectUndoAndRedo(first);
 }
 
+TEST(WholeTables, AreCopiedWithTheirTextsFromATurnedPage) {
+  TableSession session({{"A", "B", "C"}, {"D", "E", "F"}}, /*rotate=*/90);
+  const std::string first = session.ContentAtRest();
+  const auto copy = session.editor.CreateEditHandle(&session.table());
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(AllTexts(session, static_cast<CJXQPDF_TableEditHandle&>(*copy)), "A|B|C|D|E|F|");
+  EXPECT_EQ(session.ContentAtRest(), first);
+}
+
 TEST(WholeTables, TellWhereTheirCellsStartAndEnd) {
   TableSession session({{"A", "B", "C"}, {"D", "E", "F"}});
   session.Select(0, 0, 1, 1);

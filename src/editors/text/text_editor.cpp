@@ -119,7 +119,7 @@ void TextEditor::AddTextHandles(CPDFSDK_ViewPage& page, std::vector<TextBoxBlock
 }
 
 IJXQPDF_EditorBase::HandlePtr TextEditor::CreateEditHandle(Handle* handle) {
-  SelectHandle(handle, /*notify=*/true);
+  SelectToRead(handle);
   TextHandle* const source = WithSection(handle);
   if (!source) return nullptr;
   Section& section = *source->section;
@@ -168,7 +168,7 @@ IJXQPDF_EditorBase::HandlePtr TextEditor::CreateTextBlockAt(CPDFSDK_ViewPage& pa
 
 bool TextEditor::GetText(Handle* handle, std::vector<CJXQPVT_Word>& words, std::u16string& text) {
   const bool was_at_rest = handle && handle->Has(handle_flag::kWrittenBack);
-  SelectHandle(handle, /*notify=*/true);
+  SelectToRead(handle);
   const TextHandle* const block = WithSection(handle);
   if (!block) return false;
   for (CJXQPVT_Word& word : block->section->GetWords(block->section->GetEdit().IsSelected())) {
@@ -288,19 +288,31 @@ void TextEditor::SurveyPageFonts(CPDFSDK_ViewPage& page) {
   if (!fonts.texts.empty()) page.PageViewSetFontSurvey(host.SurveyFonts(*page.PageViewGetPDFPage(), fonts));
 }
 
+bool TextEditor::IsInTurnedTable(Handle* handle) const {
+  return IsInTableCell(handle) && handle->GetPDFPage() &&
+         !editors::IsNearZero(handle->page->PageViewGetRotationDegrees());
+}
+
 bool TextEditor::SelectHandle(Handle* handle, bool notify) {
+  if (!AsTextHandle(handle) || !IsInTurnedTable(handle)) return OpenSection(handle, notify);
+  GetEnvironment().GetHost().HostNotifyUnsupported(pdf::UnsupportedEdit::TableOnTurnedPage);
+  return false;
+}
+
+bool TextEditor::SelectToRead(Handle* handle) {
+  return IsInTurnedTable(handle) ? OpenSection(handle, /*notify=*/true)
+                                 : SelectHandle(handle, /*notify=*/true);
+}
+
+bool TextEditor::OpenSection(Handle* handle, bool notify) {
   TextHandle* const block = AsTextHandle(handle);
   if (!block || !block->GetPDFPage()) return false;
-  const auto refuse = [&](pdf::UnsupportedEdit reason) {
-    GetEnvironment().GetHost().HostNotifyUnsupported(reason);
-    return false;
-  };
-  if (IsInTableCell(handle) && !editors::IsNearZero(block->page->PageViewGetRotationDegrees())) {
-    return refuse(pdf::UnsupportedEdit::TableOnTurnedPage);
-  }
   if (block->section) return BeginTrack(handle);
   TextBoxBlock record = block->GetTextBoxRecord();
-  if (const auto reason = editors::ReasonAgainstEditing(record)) return notify && refuse(*reason);
+  if (const auto reason = editors::ReasonAgainstEditing(record)) {
+    if (notify) GetEnvironment().GetHost().HostNotifyUnsupported(*reason);
+    return false;
+  }
   if (!block->page->PageViewGetFontSurvey()) SurveyPageFonts(*block->page);
 
   block->section = converter_->CreateSectionEditForBlock(*block->page, record, block->GetTextRect(),

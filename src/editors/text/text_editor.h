@@ -165,6 +165,10 @@ class CJXQPDF_TextEditor : public IJXQPDF_EditorBase, public IJXQPDF_SectionEdit
   void ShowObjects(CJXQPDF_TextEditHandle& handle);
 
  private:
+  // The text of such a cell can be copied, but not edited.
+  bool IsInTurnedTable(Handle* handle) const;
+  bool SelectToRead(Handle* handle);
+  bool OpenSection(Handle* handle, bool notify);
   void SurveyPageFonts(CPDFSDK_ViewPage& page);  // if the application wants to
   // Returns the rotation of the handle, by `more` degrees more, about the centre of its page.
   static CJXQ_Matrix TurnOf(const Handle& handle, float more = 0);
