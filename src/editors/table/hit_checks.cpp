@@ -41,14 +41,17 @@ std::optional<int> CJXQPDF_TableEditor::HitTableZone(Handle* handle, CJXQ_PointF
   if (!cell) return {};
   // A title over all columns stands between the bar and the column that is meant.
   if (zone == TableZone::ColumnHeader) return FindTableLine(handle, point, /*is_row=*/false);
-  const bool is_row = zone == TableZone::BottomTab || zone == TableZone::RowStart ||
-                      zone == TableZone::RowEnd || zone == TableZone::RowSelector ||
-                      zone == TableZone::RowHeader;
+  if (zone == TableZone::RowHeader) return FindTableLine(handle, point, /*is_row=*/true);
+  const bool is_selector = zone == TableZone::RowSelector || zone == TableZone::ColumnSelector;
+  const bool is_shown_row = zone == TableZone::BottomTab || zone == TableZone::RowStart ||
+                            zone == TableZone::RowEnd || zone == TableZone::RowSelector;
+  const bool is_row = is_shown_row != (is_selector && TableControls::IsLying(*table));
   return is_row ? cell->row : cell->column;
 }
 
 std::optional<int> CJXQPDF_TableEditor::FindTableLine(Handle* handle, CJXQ_PointF point, bool is_row) {
   const Table* const table = AsTableHandle(handle);
+  if (table && TableControls::IsLying(*table)) is_row = !is_row;
   const int count = !table ? 0 : is_row ? table->GetRowCount() : table->GetColumnCount();
   if (count == 0) return {};
   int line = 0;

@@ -5,6 +5,7 @@
 
 #include "editors/manager/edit_manager.h"
 #include "editors/table/table_change.h"
+#include "editors/table/table_controls.h"
 #include "editors/table/table_editor.h"
 #include "editors/text/text_editor.h"
 #include "editors/text/text_undo.h"
@@ -111,7 +112,8 @@ bool CJXQPDF_TableEditor::SelectTableZone(Handle* handle, TableZone zone, int in
   if (!table) return false;
   const bool is_row = zone == TableZone::RowSelector || zone == TableZone::RowHeader ||
                       zone == TableZone::RowStart || zone == TableZone::RowEnd;
-  table->SelectRowOrColumn(index, is_row, /*clear_first=*/!extend);
+  const bool is_lying = editors::TableControls::IsLying(*table);
+  table->SelectRowOrColumn(index, is_row != is_lying, /*clear_first=*/!extend);
   return true;
 }
 

@@ -2,6 +2,7 @@
 
 // Finds the controls of a table that the application shows now.
 
+#include <cmath>
 #include <optional>
 
 #include "editors/manager/editor_base.h"
@@ -33,6 +34,11 @@ class TableControls {
     base::Side edge, beside;
   };
   Marker MarkerAt(CJXQ_PointF point, TableZone zone) const;
+
+  // Returns whether what is shown as rows are the table's columns, on a page that lies on its side.
+  static bool IsLying(const CJXQPDF_TableEditHandle& table) {
+    return std::lround(table.GetRotation() / 90) % 2 != 0;
+  }
 
  private:
   TableCellPtr FindCell(auto is_wanted) const;

@@ -366,6 +366,20 @@ TEST(TableEditor, TheBarsSelectWholeLines) {
   EXPECT_EQ(SelectedCells(session), "20 21 22 10 11 12");
 }
 
+TEST(TableEditor, TheBarsSelectWhatIsShownAsALineOnATurnedPage) {
+  for (const int rotate : {90, 270}) {
+    SCOPED_TRACE(rotate);
+    TableSession session({{"A", "B", "C"}, {"D", "E", "F"}}, rotate);
+    const editors::TableGrips grips(session.table().GetObjectRect(), 1, static_cast<float>(rotate));
+    const CJXQ_PointF on_last_column = session.table().CellAt(0, 2)->GetRect().Center();
+    const CJXQ_PointF on_last_row = session.table().CellAt(1, 0)->GetRect().Center();
+    session.Click({on_last_column.x, grips.RowBar().Center().y});
+    EXPECT_EQ(SelectedCells(session), "02 12");
+    session.Click({grips.ColumnBar().Center().x, on_last_row.y});
+    EXPECT_EQ(SelectedCells(session), "10 11 12");
+  }
+}
+
 TEST(TableEditor, ARowIsDeletedAloneAlsoIfTheTableWasSelectedBefore) {
   TableSession session({{"A", "B"}, {"C", "D"}});
   const editors::TableGrips grips(session.table().GetObjectRect(), 1, 0);

@@ -110,9 +110,12 @@ bool CJXQPDF_TableEditor::DrawHandle(CPDFSDK_ViewPage* page, Handle* handle) {
     const CJXQ_FloatRect selected =
         table->grid.GetRect(bounds.first_row, bounds.first_column, bounds.row_count, bounds.column_count);
     const editors::Band band = GetManager()->GetBand();
-    if (band == editors::Band::Rows && bounds.column_count == table->GetColumnCount()) {
+    const bool has_rows = bounds.column_count == table->GetColumnCount();
+    const bool has_columns = bounds.row_count == table->GetRowCount();
+    const bool is_lying = TableControls::IsLying(*table);
+    if (band == editors::Band::Rows && (is_lying ? has_columns : has_rows)) {
       record.row_bar = controls.grips().RowSelector(selected);
-    } else if (band == editors::Band::Columns && bounds.row_count == table->GetRowCount()) {
+    } else if (band == editors::Band::Columns && (is_lying ? has_rows : has_columns)) {
       record.column_bar = controls.grips().ColumnSelector(selected);
     }
   }
