@@ -194,6 +194,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool EndComposition(bool clear_composing);
   bool IsComposing() const { return composing_; }
   bool Paste(bool plain_only);
+  bool CopyToClipboard();  // the selected text; false if there is none
   bool OnDeleteKey();
   bool OnBackDeleteKey();
   bool OnArrowKey(int key, pdf::EventFlags keys);  // false for any other key

@@ -45,6 +45,26 @@ struct TypedSection : test::FormSession {
   CJXQPDF_PageSectionEdit section;
 };
 
+TEST(SectionEdit, CopiesWhatIsSelected) {
+  struct Session : TypedSection {
+    bool SetClipboardData(std::u16string_view text,
+                          const std::map<std::string, std::string>& formats) override {
+      copied = text;
+      html = formats.at("HTML Format");
+      return true;
+    }
+    std::u16string copied;
+    std::string html;
+  } session;
+  ASSERT_TRUE(session.section.InsertText(u"for $20 each"));
+  session.section.SelectNone();
+  EXPECT_FALSE(session.section.CopyToClipboard());
+  session.section.GetEdit().SetSelByIndex(4, 7);
+  EXPECT_TRUE(session.section.CopyToClipboard());
+  EXPECT_EQ(session.copied, u"$20");
+  EXPECT_NE(session.html.find("Helvetica"), std::string::npos);
+}
+
 TEST(SectionEdit, DeletesWhatIsSelectedAndNoMore) {
   for (bool (CJXQPDF_PageSectionEdit::*const delete_selection)() :
        {&CJXQPDF_PageSectionEdit::OnDeleteKey, &CJXQPDF_PageSectionEdit::OnBackDeleteKey,

@@ -8,6 +8,7 @@
 #include "base/utf8.h"
 #include "editors/clipboard/clipboard_data.h"
 #include "editors/clipboard/rich_paste.h"
+#include "editors/clipboard/words_html.h"
 #include "editors/section/section_edit.h"
 #include "editors/section/typeset_gaps.h"
 #include "editors/section/typing_properties.h"
@@ -337,4 +338,11 @@ Section::Words Section::ConvertRichPaste(std::u16string_view html, std::string_v
   if (CPDFSDK_Annot* const annot = GetAnnot(); annot && annot->GetPDFAnnot() && text.ground)
     AnnotSetColor(*annot->GetPDFAnnot(), pdf::ColorFromRgb(*text.ground));
   return editors::WordsOfRichText(text, word_props_, *fonts_);
+}
+
+bool Section::CopyToClipboard() {
+  if (!environment_ || !fonts_ || !edit_.IsSelected()) return false;
+  return editors::WriteClipboard(environment_->GetHost(),
+                                 {.text = std::u16string(std::u16string_view(edit_.GetSelText())),
+                                  .html = editors::GetWordsHtml(edit_.GetSelectionWords(), *fonts_)});
 }
