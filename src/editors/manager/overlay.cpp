@@ -54,6 +54,7 @@ void CJXQPDF_EditDrawDevice::PostTable(pdf::TableOverlayRecord record, bool is_e
   record.select_color = editors::color::kSelect;
   record.frame_color = editors::color::kFrame;
   std::ranges::copy(kGripColors, record.colors);
+  record.selected_cell_color = editors::color::kSelectedCell;
   Notify({is_edited ? EditNotice::ShowTable : EditNotice::ShowTableControls, std::move(record)});
 }
 

@@ -122,6 +122,7 @@ struct TableOverlayRecord {
   // Line, selection and frame colours, then those of the grips as the application names them.
   uint32_t line_color = 0, select_color = 0, frame_color = 0;
   uint32_t colors[6] = {};
+  uint32_t selected_cell_color = 0, insertion_line_color = 0xFFFFFFFF;
 };
 
 // What the payload is follows from the code; "hide" and "gone" have none.
