@@ -234,8 +234,9 @@ bool CJXQPDF_ImageEditor::PasteImageFileAtPoint(CPDFSDK_ViewPage* page, CJXQ_Poi
 bool CJXQPDF_ScannedImageEditor::RecordUndo(CPDFSDK_ViewPage* page,
                                             std::unique_ptr<IJXQPDF_EditUndoRedo> item, editors::Kind kind,
                                             bool at_front) {
+  const auto* const exact = dynamic_cast<const editors::ExactUndo*>(item.get());
   const auto* const change = dynamic_cast<const ObjectUndoItem*>(item.get());
-  const HandlePtr handle = change ? change->handle() : nullptr;
+  const HandlePtr handle = exact ? exact->handle() : change ? change->handle() : nullptr;
   const bool recorded = CJXQPDF_ImageEditor::RecordUndo(page, std::move(item), kind, at_front);
   if (!handle || !handle->Has(editors::handle_flag::kRestoreState)) return recorded;
   return CJXQPDF_ImageEditor::RecordUndo(page, std::make_unique<CJXQPDF_ObjRestoreRedoUndo>(*this, *handle),

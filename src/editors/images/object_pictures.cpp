@@ -130,7 +130,7 @@ std::shared_ptr<CJXQ_DIBitmap> RenderPathsToBitmap(const std::vector<CJXQPDF_Edi
     device.DrawPath(*path.path, &matrix, path.stroke ? &style : nullptr,
                     PaintOf(path.color_state->fill_color, path.general_state.GetFillAlpha()),
                     PaintOf(path.color_state->stroke_color, path.general_state.GetStrokeAlpha()),
-                    {.rule = path.fill_rule});
+                    {.rule = path.fill_rule, .group = path.stroke});
   }
   return picture;
 }

@@ -56,6 +56,7 @@ class ExactUndo final : public CJXQPDF_EditUndoRedo {
     item_->MarkDone();
   }
   bool CollectPageIndices(std::set<int>& pages) override { return item_->CollectPageIndices(pages); }
+  std::shared_ptr<CJXQPDF_EditHandle> handle() const { return handle_.lock(); }
 
  private:
   bool Run(bool (IJXQPDF_EditUndoRedo::*step)(), bool undone) {

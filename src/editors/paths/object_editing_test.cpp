@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "editors/images/image_editor.h"
+#include "editors/images/object_pictures.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/paths/clip_path_editor.h"
 #include "editors/paths/path_editor.h"
@@ -26,6 +27,8 @@ constexpr std::string_view kObjects =
     "q 2 w 1 0 0 RG 0 1 0 rg 60 10 m 90 10 l 90 40 l b Q\n"
     "q 110 10 30 20 re W n /Sh sh Q\n";
 
+constexpr std::string_view kFaintSquare = "/Faint gs 10 w 1 0 0 RG 0 1 0 rg 20 20 40 40 re b";
+
 struct ContentSession : test::FormSession {
   struct File {
     std::string bytes;
@@ -46,8 +49,8 @@ struct ContentSession : test::FormSession {
     const std::string resources = "/XObject<</Im " + image + ">>/Shading<</Sh " + shading + ">>";
     const std::string form = pdf.AddStream(
         "/Type/XObject/Subtype/Form/BBox[0 0 200 200]/Resources<<" + resources + ">>", kObjects);
-    const std::string entries =
-        "/Resources<</XObject<</Im " + image + "/Fm " + form + ">>/Shading<</Sh " + shading + ">>>>";
+    const std::string entries = "/Resources<</XObject<</Im " + image + "/Fm " + form + ">>/Shading<</Sh " +
+                                shading + ">>/ExtGState<</Faint<</ca 0.5/CA 0.5>>>>>>";
     pdf.AddPage(content, entries);
     pdf.AddPage("/Fm Do", entries);
     pdf.AddPage("/Im Do /Fm Do", entries);
@@ -289,6 +292,27 @@ TEST(ImageEditing, PastedPicturesStayOnThePage) {
     SCOPED_TRACE(c.rotation);
     ExpectRect(editors::PictureRectAt(page, c.rotation, c.point, c.width, c.height), c.expected);
   }
+}
+
+TEST(ImageEditing, AMovedPictureOfAScanRestoresItsPartWhenItIsTakenBack) {
+  ContentSession session("q 30 0 0 20 10 10 cm /Im Do Q");
+  CJXQPDF_EditHandle& image = session.Handle(Kind::Image);
+  SetFlagBits(image.flags, editors::handle_flag::kRestoreState);
+  session.Editor(Kind::ScannedImage).Move(&image, {20, 50, 20, 40}, /*binds_to_table=*/false, Undoable::Yes);
+  EXPECT_FALSE(image.Has(editors::handle_flag::kRestoreState));
+  while (session.undo.Undo()) {
+  }
+  EXPECT_TRUE(image.Has(editors::handle_flag::kRestoreState));
+}
+
+// As on the page: the fill doesn't show through the inner half of a faint outline.
+TEST(PathEditing, APictureOfAPathShowsFillAndOutlineAsOne) {
+  ContentSession session(kFaintSquare);
+  const auto picture = RenderPathsToBitmap({&session.Handle(Kind::Path)});
+  ASSERT_TRUE(picture);
+  const int middle = picture->height() / 2;
+  EXPECT_EQ(picture->GetPixel(8, middle), picture->GetPixel(13, middle));
+  EXPECT_NE(picture->GetPixel(8, middle), picture->GetPixel(25, middle));
 }
 
 TEST(PathEditing, StylesAreSetAndUndoneExactly) {
