@@ -160,6 +160,19 @@ TEST(WholeTables, ACopiedBlockIsPastedOverACornerOfTheTable) {
   session.ExpectUndoAndRedo(first);
 }
 
+TEST(WholeTables, ShowTheirTextsWhenAChangeIsTakenBackAfterEditing) {
+  TableSession session(kTwoByTwo);
+  session.Select(0, 0, 0, 1);
+  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), editors::Undoable::Yes));
+  session.sdk().SetEditMode(pdf::EditMode::Annotations);
+  const std::string merged = session.Content();
+  session.UndoAll();
+  for (const char* const text : {"(A)", "(B)", "(C)", "(D)"})
+    EXPECT_NE(session.Content().find(text), std::string::npos) << text;
+  session.RedoAll();
+  EXPECT_EQ(session.Content(), merged);
+}
+
 TEST(WholeTables, AreCopiedWithTheirTextsFromATurnedPage) {
   TableSession session({{"A", "B", "C"}, {"D", "E", "F"}}, /*rotate=*/90);
   const std::string first = session.ContentAtRest();
