@@ -1,12 +1,14 @@
 #include "editors/documents/office_helpers.h"
 
 #include "editors/form_fields/field_attributes.h"
+#include "editors/free_text/free_text_handler.h"
 #include "editors/page_objects/page_object_editor.h"
 #include "pdf/api/annotation_handle.h"
 #include "pdf/api/document_wrapper.h"
 #include "pdf/api/page_text_state.h"
 #include "pdf/api/page_wrapper.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/form/handlers/handler_registry.h"
 #include "pdf/sdk/environment.h"
 #include "scripting/forms/form_scripts.h"
 
@@ -48,8 +50,10 @@ OfficeHelpers::OfficeHelpers()
 
 std::unique_ptr<pdf::FormFillHolder> OfficeHelpers::MakeFormFillHolder(CVQZ_PDFDocument& document) {
   auto form = std::make_unique<FormFillEnvironment>(document, make_scripts);
-  // The first call registers the editor.
-  pdf::PageObjectEditor::Of(dynamic_cast<CPDFDoc_Environment&>(*form->ShareEnvironment()));
+  auto& environment = dynamic_cast<CPDFDoc_Environment&>(*form->ShareEnvironment());
+  environment.GetAnnotHandlerMgr().RegisterHandler(
+      std::make_unique<CJXQPDF_FreeTextAnnotHandler>(environment));
+  pdf::PageObjectEditor::Of(environment);  // the first call registers the editor
   return form;
 }
 

@@ -126,6 +126,23 @@ TEST(OfficeHelpers, FieldsCalculateAndUseTheClipboardCursorAndMenus) {
   EXPECT_THAT(told, testing::MatchesRegex("Movie (cursor )+menu 0.*"));
 }
 
+TEST(OfficeHelpers, NotesAreTypedInto) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("", "/Annots[<</Subtype/FreeText/Rect[10 10 110 40]/DA(/Helv 9 Tf 0 g)/Contents(Tea)>>]");
+  editors::OfficeHelpers helpers;
+  test::WrappedDocument document(pdf.Build(), helpers);
+  FormFillEnvironment& form = editors::FormOf(document);
+  const pdf::PageLoad page(document.GetPage(0));
+  ASSERT_TRUE(form.EnsurePageView(*document.GetPage(0), /*create=*/true));
+  auto& sdk = dynamic_cast<CPDFDoc_Environment&>(*form.ShareEnvironment()).EnvGetSDKDocument();
+  CPDFSDK_ViewPage& view = *sdk.FormFillEnvGetPageView(page->GetSdkKey(), /*create=*/false);
+  view.OnLButtonDown({50, 35}, 0);
+  view.OnLButtonUp({50, 35}, 0);
+  view.OnChar(U's', 0);
+  sdk.KillFocusAnnot();
+  EXPECT_EQ(page->GetAnnot(0).GetDict()->GetUnicodeTextFor("Contents"), u"Teas");
+}
+
 TEST(FormFillEnvironment, AnswersFromTheDocumentAndTheCallbacks) {
   editors::OfficeHelpers helpers;
   test::WrappedDocument document(TwoPages(), helpers);
