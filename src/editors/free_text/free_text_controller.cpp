@@ -170,6 +170,7 @@ bool Controller::ExitEditing(bool /*keep*/) { return KillFocus(); }
 bool Controller::CommitPage(Page* page, CommitMode /*mode*/) {
   const std::lock_guard lock(GetLock());
   if (!page) return false;
+  if (HasMarkedSections(page)) MarkAllOnPage(page, false);
   if (FocusOn(page)) LeaveNote();
   for (Section* const section : GetSections(page)) section->StoreChanges(Section::ChangedBy::Event);
   page_modified_ = false;

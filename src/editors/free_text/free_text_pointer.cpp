@@ -178,6 +178,7 @@ bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_bu
   left_button_ = left_button;
   touch_ = (flags & kTouch) != 0;
   down_point_ = point;
+  SetCurrentPageView(page);
   if (flags & pdf::kCtrlKey) {
     HitTestSections(page, point);  // so that there is an editor to be marked
     return BaseController::OnButtonDown(page, flags, point, left_button);

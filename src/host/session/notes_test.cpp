@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <random>
 
 #include "base/memory_stream.h"
@@ -28,7 +29,7 @@ using editors::note_tool::kCallout;
 using editors::note_tool::kTextBox;
 using editors::note_tool::kTypewriter;
 
-// A page of 400 by 600, turned or not, and somebody who writes notes on it.
+// A page of 400 by 600, turned or not, and somebody who writes notes on it. The second page is bare.
 struct NoteSession {
   explicit NoteSession(int rotate = 0, const std::string& annotations = "",
                        const std::vector<std::string>& objects = {})
@@ -45,6 +46,7 @@ struct NoteSession {
     for (const std::string& object : objects) pdf.Add(object);
     pdf.AddPage("",
                 "/MediaBox[0 0 400 600]/Rotate " + std::to_string(rotate) + "/Annots[" + annotations + "]");
+    pdf.AddPage("");
     return pdf.Build();
   }
 
@@ -504,8 +506,19 @@ TEST(FreeText, ShowsAFrameWhileItIsMarked) {
     return bottoms;
   };
   EXPECT_EQ(framed(), std::vector<int>());
-  for (const float bottom : {100.0f, 200.0f}) session.host.Click(0, {60, bottom + 30}, pdf::kCtrlKey);
-  EXPECT_EQ(framed(), (std::vector{100, 200}));
+  session.host.ChooseNoteTool(kTextBox);
+  session.host.ChooseNoteTool(0);
+  const std::function<void()> ways_to_leave[] = {[&] {
+                                                   session.host.Click(1, {100, 100});
+                                                 },
+                                                 [&] { session.host.ChooseNoteTool(0); }};
+  for (const auto& leave : ways_to_leave) {
+    for (const float bottom : {100.0f, 200.0f}) session.host.Click(0, {60, bottom + 30}, pdf::kCtrlKey);
+    session.view().OnMouseMove({300, 500}, 0);  // what is under the mouse has a frame, too
+    EXPECT_EQ(framed(), (std::vector{100, 200}));
+    leave();
+    EXPECT_EQ(framed(), std::vector<int>());
+  }
 }
 
 TEST(FreeText, IsWrittenAfterPageTextWasEdited) {
