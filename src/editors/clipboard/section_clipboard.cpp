@@ -396,7 +396,7 @@ bool SectionClipboard::PasteAnnotXml(Page& page, CJXQ_PointF point, std::string_
       MakeRectCenterRotationMatrix(pdf_page->GetBBox(), turned, /*reverse=*/true).Transform(point);
   rect.Translate(corner.x, corner.y);
   controller_.SetNewSectionProps(note->properties, note->intent);
-  Section* const section = MakeSection(page, point, rect, turned, /*is_plain=*/true);
+  Section* const section = MakeSection(page, point, rect, turned, /*is_plain=*/false);
   if (!section) return false;
   if (!section->SetRichText(note->content.words, note->content.paragraphs, note->content.lines)) {
     controller_.RemoveSectionEdit(&page, section);

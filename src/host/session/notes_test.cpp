@@ -562,6 +562,27 @@ TEST(FreeText, IsCopiedAndPasted) {
   }
 }
 
+TEST(FreeText, KeepsItsBoxInAnotherDocument) {
+  NoteSession from(0,
+                   "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)/C[1 1 0]/BS<</W 3>>"
+                   "/Contents(Boxed)>>");
+  from.host.Click(0, {60, 96});  // its frame
+  from.host.Press('C', pdf::kCtrlKey);
+  NoteSession to;
+  to.host.ChooseNoteTool(kTextBox);
+  to.host.ChooseNoteTool(0);
+  to.host.clipboard = from.host.clipboard;
+  to.host.clipboard_formats = from.host.clipboard_formats;
+  to.host.Click(0, {200, 200});
+  to.host.Press('V', pdf::kCtrlKey);
+  to.host.Commit();
+  ASSERT_TRUE(to.Last());
+  EXPECT_EQ(to.Contents(), u"Boxed");
+  EXPECT_EQ(AnnotGetBorderWidth(*to.Last()->GetPDFAnnot()), 3);
+  ExpectNear(to.Numbers("C"), {1, 1, 0});
+  EXPECT_NEAR(to.Last()->GetRect().Width(), 100, 0.5);
+}
+
 TEST(FreeText, ThatIsPastedAtTheEdgeStaysOnThePage) {
   NoteSession session;
   session.host.ChooseNoteTool(kTextBox);
