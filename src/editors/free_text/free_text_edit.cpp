@@ -205,7 +205,7 @@ void Note::Vanish() {
 void Note::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
                 uint32_t selection_color, bool draw_caret) {
   if (!GetPDFPage()) return;
-  if (annot_ && IsTextAsOpened()) {
+  if (annot_ && IsShownByAppearance()) {
     annot_->DrawAppearance(device, page_to_device, pdf::AppearanceMode::Normal, /*options=*/nullptr);
   } else if (annot_ && !IsDeleted()) {
     AnnotRenderShapesOnly(*shared_annot_, *GetPDFPage(), device, pdf::AppearanceMode::Normal,
@@ -214,10 +214,11 @@ void Note::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, co
   DrawText(device, page_to_device, turn, selection_color, /*clip=*/GetRect(), draw_caret);
 }
 
-// Until something has changed, the file's own appearance shows the text, however that was drawn.
+// Until something has changed, the file's own appearance shows the text, however that was drawn. A selection
+// would cover it.
 void Note::DrawLetters(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
                        const CJXQ_Matrix& turn) {
-  if (!IsTextAsOpened()) Base::DrawLetters(device, page_to_device, turn);
+  if (!IsShownByAppearance()) Base::DrawLetters(device, page_to_device, turn);
 }
 
 // ---- How it looks ----

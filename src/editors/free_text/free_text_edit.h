@@ -103,6 +103,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
                    const CJXQ_Matrix& turn) override;
   TextState GetTextState();
   bool IsTextAsOpened();
+  bool IsShownByAppearance() { return IsTextAsOpened() && !GetEdit().IsSelected(); }
   void RestoreEntries();
   CJXQ_FloatRect FrameAround(const CJXQ_FloatRect& content) const;
   void RememberEntries();

@@ -521,6 +521,27 @@ TEST(FreeText, ShowsAFrameWhileItIsMarked) {
   }
 }
 
+TEST(FreeText, ShowsTheWordsThatAreSelectedBeforeAnythingIsTyped) {
+  NoteSession session(
+      0, "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)/Contents(Old words)/AP<</N 3 0 R>>>>");
+  const auto count_blue = [&] {
+    const CJXQ_DIBitmap picture = session.host.Draw(0, 2);
+    int count = 0;
+    for (int y = 0; y < picture.height(); ++y) {
+      for (int x = 0; x < picture.width(); ++x) {
+        const uint32_t pixel = picture.GetPixel(x, y);
+        count += (pixel & 0xFF) > 150 && (pixel >> 16 & 0xFF) < 60 && (pixel >> 8 & 0xFF) < 60;
+      }
+    }
+    return count;
+  };
+  const int before = count_blue();
+  ASSERT_GT(before, 50);
+  session.host.Click(0, {85, 130});
+  session.host.Click(0, {85, 130}, 0, /*times=*/2);
+  EXPECT_GT(count_blue(), before / 2);
+}
+
 TEST(FreeText, IsWrittenAfterPageTextWasEdited) {
   NoteSession session;
   session.host.ChooseTextTool();
