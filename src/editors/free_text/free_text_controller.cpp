@@ -96,7 +96,7 @@ void Controller::FocusNote(Note& note) {
   if (focus_ != &note) {
     if (focus_) LeaveNote();
     focus_ = &note;
-    RepaintSection(note);
+    note.Repaint();
   }
   current_page_ = note.GetPageView();
   CPDFSDK_FormFillDoc& document = note.GetPageView()->GetSDKDocument();
@@ -115,7 +115,7 @@ void Controller::LeaveNote() {
   note_drag_.reset();
   text_editing_ = false;
   Page* const page = note->GetPageView();
-  RepaintSection(*note);
+  note->Repaint();
   note->EndComposition(/*clear_composing=*/true);
   note->StoreChanges();
   focus_ = nullptr;
@@ -157,7 +157,7 @@ bool Controller::FocusAnnotSection(Page* page, CPDFSDK_Annot* annot) {
   note->SetFlag(section_flag::kBoxSelected, false);
   note->GetEdit().MoveEnd(/*shift=*/false, /*control=*/true);
   note->SetFocus(true);
-  RepaintSection(*note);
+  note->Repaint();
   return true;
 }
 
@@ -212,7 +212,7 @@ bool Controller::OnKeyDown(Page* page, int key, Flags flags, Point point) {
     text_editing_ = false;
     note->SetFlag(section_flag::kBoxSelected, true);
     note->SetFocus(false);
-    RepaintSection(*note);
+    note->Repaint();
     return true;
   }
   if (note && key == pdf::key::kEscape) {

@@ -271,6 +271,6 @@ bool Controller::CreateAndFocusSectionAt(Page* page, Point point) {
     document.ResetEditTool();
     RecordSectionUndo(environment_, std::make_unique<CSectionAddUndoAction>(*this, *note, tool));
   }
-  RepaintSection(*note);
+  note->Repaint();
   return true;
 }

@@ -77,8 +77,8 @@ void Controller::DrawFrame(const CPDFSDK_Annot& annot, CJXQ_RenderDevice& device
 void Controller::RepaintFrame(const CPDFSDK_Annot& annot) {
   const std::lock_guard lock(GetLock());
   if (!annot.GetPDFAnnot()) return;
-  const editors::PageItem frame = FrameOf(annot);
-  RepaintPageArea(&annot.GetPageView(), frame.rect, frame.angle);
+  if (const Note* const note = FindEditor(&annot)) return note->Repaint();
+  RepaintPageArea(&annot.GetPageView(), FrameOf(annot).rect, 0);
 }
 
 void Controller::DrawNewNote(Page& page, CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device) {

@@ -92,7 +92,12 @@ void Note::OnContentRect(const CJXQ_FloatRect& content) {
   is_stale_ = true;
   CJXQ_FloatRect area = before;
   area.UnionNonEmpty(frame);
-  RepaintPageArea(GetPageView(), area, GetAngle());
+  Repaint(area);
+}
+
+void Note::Repaint(const CJXQ_FloatRect& area) const {
+  constexpr CJXQ_FloatRect kWholePage;
+  RepaintPageArea(GetPageView(), IsCallout() ? kWholePage : area, GetAngle());
 }
 
 // ---- The line ----

@@ -77,6 +77,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
 
   void Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device, const CJXQ_Matrix& turn,
             uint32_t selection_color, bool draw_caret) override;
+  void Repaint() const { Repaint(GetRect()); }
   void GetFreeTextProps(CJXQPDF_FreeTextProps& props) const override;
   bool CommitToAnnot(CPDFSDK_ViewPage& page, bool quiet) override;
   void ClearModified() override;
@@ -107,6 +108,8 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   void RestoreEntries();
   CJXQ_FloatRect FrameAround(const CJXQ_FloatRect& content) const;
   void RememberEntries();
+  // Repaints all of the page for callouts, whose line may lie anywhere.
+  void Repaint(const CJXQ_FloatRect& area) const;
   void WriteRect();
   void WriteAppearance(const Words& words);
 

@@ -169,7 +169,7 @@ void Controller::PressNote(Note& note, const NoteHit& hit, Flags flags, Point po
     SetCursor(note_cursor::kText);
   }
   hover_rect_ = note.GetRect();
-  RepaintSection(note);
+  note.Repaint();
 }
 
 bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_button) {
@@ -256,7 +256,7 @@ bool Controller::OnMouseMove(Page* page, Flags flags, Point point) {
     }
     if (text_editing_ && left_button_) {
       note->OnMouseMove(upright, flags, /*is_dragging_box=*/false, /*is_button_down=*/true);
-      RepaintSection(*note);
+      note->Repaint();
       return true;
     }
   }

@@ -21,6 +21,7 @@
 #include "pdf/sdk/sdk_document.h"
 #include "testing/pdf_builder.h"
 #include "testing/random_seeds.h"
+#include "testing/repainted_window.h"
 #include "testing/test_document.h"
 
 namespace {
@@ -450,6 +451,22 @@ TEST(Callout, HasItsLineWhereItIsDragged) {
   ExpectNear(session.Numbers("CL"), {100, 500, 125, 460, 135, 460});
   ExpectNear(session.Numbers("Rect"), first_rect);
   ExpectNear(session.Numbers("RD"), first_differences);
+}
+
+TEST(Callout, IsRepaintedWithItsLine) {
+  NoteSession session;
+  session.Write(kCallout, {100, 400}, u"Here");
+  const CJXQ_PointF middle = AnnotGetInnerRect(*session.Last()->GetPDFAnnot()).Center();
+  test::RepaintedWindow window(session.host, 2.5f);
+  const std::pair<const char*, std::function<void()>> events[] = {
+      {"pressed", [&] { session.host.Click(0, middle); }},
+      {"grows", [&] { session.host.Type(u"\n\n"); }},
+      {"selected", [&] { session.host.Press(pdf::key::kEscape); }},
+      {"left", [&] { session.host.Commit(); }}};
+  for (const auto& [what, happen] : events) {
+    happen();
+    EXPECT_EQ(window.FindStale(), "") << what;
+  }
 }
 
 TEST(Callout, StaysWholeUnderRandomDrags) {
