@@ -77,6 +77,9 @@ struct ContentSession : test::WithClipboard<test::EditSession> {
     }
   }
 
+  void RepaintRect(IJXQ_Page&, const CJXQ_FloatRect& area) override { repainted.UnionNonEmpty(area); }
+
+  CJXQ_FloatRect repainted;
   int refusals = 0;
   CPDFSDK_ViewPage &first, &second;
 };
@@ -171,6 +174,8 @@ TEST(EditClipboard, HtmlBecomesTextsAndTables) {
   session.SetForeign(u"plain", kHtml);
   ASSERT_TRUE(session.clipboard().Paste(session.second, {50, 350}, false));
   const auto handles = session.Handles(session.second);
+  for (const auto& handle : handles)
+    EXPECT_TRUE(session.repainted.ContainsRect(handle->GetObjectRect())) << "the window shows it";
   const auto table =
       std::ranges::find_if(handles, [](const auto& handle) { return handle->IsTableHandle(); });
   ASSERT_NE(table, handles.end());

@@ -140,6 +140,7 @@ bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u1
     SelectPasted(page, pasted);
     text_editor->EndUndoGroup(/*reverse_undo=*/false, /*last_item_last=*/false);
   }
+  text_editor->InvalidateArea(&page, {});
   if (pasted.empty() && !was_refused) return false;
   text_editor->ReportScriptEvent(editors::PasteReport(editors::PasteFormat::Html));
   return true;
