@@ -111,6 +111,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   // Repaints all of the page for callouts, whose line may lie anywhere.
   void Repaint(const CJXQ_FloatRect& area) const;
   void WriteRect();
+  void MakeRoomForLetters(const Objects& letters);
   void WriteAppearance(const Words& words);
 
   CPDFSDK_Annot* annot_;  // null once it has been deleted for good

@@ -191,10 +191,24 @@ void Note::WriteRect() {
   AnnotSetInnerRect(*shared_annot_, outer, box);
 }
 
+// Accents may reach out of their line, and with it out of a note that is as high as that.
+void Note::MakeRoomForLetters(const Objects& letters) {
+  const CJXQ_FloatRect box = GetTurnedBox().OnPage();
+  CJXQ_FloatRect room = box;
+  for (const auto& letter : letters) room.UnionNonEmpty(letter->GetPaintedBox());
+  shared_annot_->GetDict().SetRectFor("Rect", room);
+  AnnotSetInnerRect(*shared_annot_, room, box);
+}
+
 void Note::WriteAppearance(const Words& /*words*/) {
   CJXQPDF_Document& document = *shared_annot_->GetDocument();
   CJXQPDF_Stream* const stream = AnnotOwnAppearanceStream(*shared_annot_, pdf::AppearanceMode::Normal);
   if (!stream) return;
+  TextBoxBlock layout;
+  Objects objects;
+  CJXQPDF_SectionTextConverter(*GetFontMap()).ConvertSectionToObjects(*this, layout, objects);
+  if (IsTypewriter()) MakeRoomForLetters(objects);
+
   pdf::MaybeAppearance frame = pdf::BuildFreeTextFrame(*shared_annot_, colors_ ? &*colors_ : nullptr);
   pdf::Appearance appearance = frame ? std::move(*frame) : pdf::Appearance();
   appearance.SetBox(AnnotGetRectFromDict(*shared_annot_));
@@ -203,9 +217,6 @@ void Note::WriteAppearance(const Words& /*words*/) {
   procedures.AddName("PDF");
   procedures.AddName("Text");
 
-  TextBoxBlock layout;
-  Objects objects;
-  CJXQPDF_SectionTextConverter(*GetFontMap()).ConvertSectionToObjects(*this, layout, objects);
   AppearanceObjects text(document, *appearance.form, resources);
   for (auto& object : objects) text.AppendObject(std::move(object));
   appearance.content.Raw(CJXQPDF_ContentGenerator(&text).GetContentText());

@@ -322,6 +322,17 @@ TEST(FreeText, WithoutAnAppearanceKeepsItsLines) {
   EXPECT_EQ(lines, 2);
 }
 
+// The box of a line ends below the accents of its capitals.
+TEST(FreeText, OnTheBarePageHasRoomForItsAccents) {
+  NoteSession session;
+  session.Write(kTypewriter, {100, 500}, u"Zak");
+  const CJXQ_FloatRect plain = AnnotGetInnerRect(*session.Last()->GetPDFAnnot());
+  session.Write(kTypewriter, {100, 300}, u"\u017Bak");
+  const CJXQ_FloatRect accent = session.ShownText().at(0)->GetPaintedBox();
+  EXPECT_TRUE(session.Last()->GetRect().ContainsRect(accent));
+  EXPECT_NEAR(AnnotGetInnerRect(*session.Last()->GetPDFAnnot()).Height(), plain.Height(), 0.01);
+}
+
 TEST(FreeText, LockedNotesAreLeftAlone) {
   for (const char* flags : {"/F 64", "/F 128", "/F 512", "/F 2"}) {
     NoteSession session(
