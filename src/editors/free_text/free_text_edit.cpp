@@ -49,9 +49,10 @@ void Note::SetBox(const CJXQ_FloatRect& box) {
 
 void Note::SetBoxAroundText(const CJXQ_FloatRect& box) {
   const CJXQ_FloatRect text = GetEdit().GetPlateRect();
-  if (IsTypewriter()) {  // its lines may go on to the edge of the page
+  if (IsTypewriter()) {  // its lines may go on to the edge of the page, unless they ended before it
     const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
-    SetPlateRect({text.left, std::max(text.right, page.right), text.bottom, text.top}, /*refresh=*/true);
+    const float end = GetEdit().GetTotalLines() > GetSectionCount() ? box.right : page.right;
+    SetPlateRect({text.left, std::max(text.right, end), text.bottom, text.top}, /*refresh=*/true);
     return SetRect(FrameAround(GetContentRect()), /*notify=*/false);
   }
   const float border = AnnotGetBorderWidth(*shared_annot_);

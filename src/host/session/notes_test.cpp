@@ -333,6 +333,23 @@ TEST(FreeText, OnTheBarePageHasRoomForItsAccents) {
   EXPECT_NEAR(AnnotGetInnerRect(*session.Last()->GetPDFAnnot()).Height(), plain.Height(), 0.01);
 }
 
+TEST(FreeText, OnTheBarePageGoesOnWrappingWhereItsLinesEnded) {
+  const std::string content = "BT /F 10 Tf 4 28 Td (Some words that) Tj 0 -12 Td (take two lines) Tj ET";
+  NoteSession session(
+      0,
+      "<</Subtype/FreeText/IT/FreeTextTypewriter/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)"
+      "/Contents(Some words that take two lines)/AP<</N 4 0 R>>>>",
+      {"<</Subtype/Form/BBox[0 0 100 40]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
+       ">>>>>>/Length " +
+       std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
+  session.host.Click(0, {70, 132});
+  session.host.Press(pdf::key::kEnd, pdf::kCtrlKey);
+  session.host.Type(u"!");
+  session.host.Commit();
+  EXPECT_EQ(session.Contents(), u"Some words that take two lines!");
+  EXPECT_LE(session.Last()->GetRect().right, 151);
+}
+
 TEST(FreeText, LockedNotesAreLeftAlone) {
   for (const char* flags : {"/F 64", "/F 128", "/F 512", "/F 2"}) {
     NoteSession session(
