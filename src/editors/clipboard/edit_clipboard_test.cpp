@@ -189,6 +189,25 @@ TEST(EditClipboard, HtmlBecomesTextsAndTables) {
   EXPECT_TRUE(session.second.PageViewGetPDFPage()->GetObjects().empty());
 }
 
+TEST(EditClipboard, CellsOfPastedTablesStayJustified) {
+  ContentSession session;
+  session.SetForeign(u"plain",
+                     "<table><tr><td width=100 style='text-align:justify'>some words that take several lines"
+                     "</td><td align=left>left</td></tr></table>");
+  ASSERT_TRUE(session.clipboard().Paste(session.second, {50, 350}, false));
+  std::vector<int> alignments;
+  for (const auto& handle : session.Handles(session.second)) {
+    const auto* const text = CJXQPDF_TextEditor::AsTextHandle(handle.get());
+    if (!text || !text->section) continue;
+    CJXQPDF_SectionTextFormat format{.mask = pdf::text_format::kAlignment};
+    text->section->SelectAll();
+    text->section->GetTextFormat(format);
+    alignments.push_back(format.alignment);
+  }
+  std::ranges::sort(alignments);
+  EXPECT_EQ(alignments, (std::vector{0, 3}));
+}
+
 TEST(EditClipboard, CopiedTablesComeBackWhole) {
   ContentSession session;
   session.SetForeign(u"plain", kHtml);

@@ -55,6 +55,23 @@ class CellMeasure {
   PasteFonts known_;
 };
 
+// Cells themselves are aligned to one side.
+void JustifyCells(const CJXQPDF_TableEditHandle& handle, const HtmlTable& table) {
+  for (const std::vector<HtmlCell>& row : table.rows) {
+    for (const HtmlCell& source : row) {
+      const TableCellPtr cell = handle.CellAt(source.row, source.column);
+      if (!cell || source.para_align != HtmlParaAlign::Justify) continue;
+      for (const auto& text : cell->GetContents()) {
+        CJXQPDF_TextEditHandle* const block = CJXQPDF_TextEditor::AsTextHandle(text.get());
+        if (!block || !block->section) continue;
+        block->section->SelectAll();
+        block->section->ApplyTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 3}, Undoable::No);
+        block->section->SelectNone();
+      }
+    }
+  }
+}
+
 }  // namespace
 
 MergeSectionRecord BuildTableModel(const HtmlTable& table, CJXQ_PointF corner) {
@@ -119,6 +136,7 @@ std::shared_ptr<CJXQPDF_TableEditHandle> PasteTable(CJXQPDF_TableEditor& editor,
     }
   }
   editor.PlaceAllCellContents(handle.get(), Undoable::No);
+  JustifyCells(*handle, table);
   handle->SetModified(true);
   handle->drawing.Show(*handle);
   handle->drawing.Update(*handle);
