@@ -120,19 +120,31 @@ void AnnotWriteEllipseCloud(ContentText& content, const CJXQPDF_Dictionary& anno
     return;
   }
 
-  // Clockwise; each circle is the first whose centre is far enough from the last.
   constexpr int kStepsPerDegree = 10;
-  content.Move({centre.x + half_width, centre.y + radius / 2});
-  CJXQ_PointF last{centre.x + half_width, centre.y};
+  const auto centre_at = [&](float degrees) {
+    const float angle = base::DegreesToRadians(degrees);
+    return CJXQ_PointF{centre.x + half_width * std::cos(angle), centre.y + half_height * std::sin(angle)};
+  };
+  // Clockwise from the right end; each circle is the first whose centre is far enough from the last.
+  std::vector<float> places;
   for (int i = 360 * kStepsPerDegree; i > 0; --i) {
     const float degrees = static_cast<float>(i) / kStepsPerDegree;
-    const float angle = base::DegreesToRadians(degrees);
-    const CJXQ_PointF next{centre.x + half_width * std::cos(angle), centre.y + half_height * std::sin(angle)};
-    if (!(std::hypot(next.x - last.x, next.y - last.y) > step)) continue;
-    const CJXQ_FloatRect circle = BoxAround(next, radius);
-    WriteCurves(content, ArcToBezierPoints(circle, 630 - degrees, 180 - kOverlapAngle).points);
-    WriteCurves(content, ArcToBezierPoints(circle, 450 - degrees, -kOverlapAngle).points);
-    last = next;
+    const CJXQ_PointF way = places.empty() ? CJXQ_PointF() : centre_at(degrees) - centre_at(places.back());
+    if (places.empty() || std::hypot(way.x, way.y) > step) places.push_back(degrees);
+  }
+
+  // The last circle may stand closer to the first than others do to theirs. Both end where they cross.
+  const CJXQ_PointF back = centre_at(places.back()) - centre_at(places.front());
+  const float to_last = -VectorAngleDegrees(back), half = std::hypot(back.x, back.y) / 2;
+  const float crossing = VectorAngleDegrees({half, std::sqrt(std::max(radius * radius - half * half, 0.0f))});
+  content.Move(EllipsePointAtAngle(BoxAround(centre_at(places.front()), radius), to_last + crossing));
+  for (const float degrees : places) {
+    const CJXQ_FloatRect circle = BoxAround(centre_at(degrees), radius);
+    const bool is_last = degrees == places.back();
+    const float start = degrees == places.front() ? to_last + crossing : 630 - degrees;
+    const float end = is_last ? to_last + 180 - crossing : 630 - degrees + 180 - kOverlapAngle;
+    WriteCurves(content, ArcToBezierPoints(circle, start, std::fmod(end - start + 1080, 360.0f)).points);
+    if (!is_last) WriteCurves(content, ArcToBezierPoints(circle, 450 - degrees, -kOverlapAngle).points);
   }
   content.Operator("h");
 }

@@ -110,6 +110,7 @@ const Look kLooks[] = {
     {"/Subtype/Circle/BS<</W 4>>", {{24, 50, kRed}, {21, 50, kWhite}, {70, 50, kWhite}, {25, 75, kWhite}}},
     {"/Subtype/Circle/BS<</W 0>>/IC[1 1 0]", {{70, 20, kYellow}, {70, 50, kYellow}}},
     {"/Subtype/Circle/BE<</S/C/I 2>>/IC[1 1 0]", {{70, 50, kYellow}, {70, 79, kYellow}, {70, 91, kWhite}}},
+    {"/Subtype/Circle/BE<</S/C/I 2>>/IC[1 1 0]/Rect[20 20 140 120]/RD[15 15 15 15]", {{133, 70, kYellow}}},
     {"/Subtype/Ink/InkList[[30 30 60 60 90 30 110 60][40 70]]/BS<</W 8>>",
      {{30, 30, kRed}, {60, 60, kRed}, {90, 30, kRed}, {110, 60, kRed}, {40, 70, kRed}}},
     {"/Subtype/Ink/InkList[[30 30 60 60]]/BS<</W 8>>/Rect[150 150 180 180]", {{45, 45, kRed}}},
