@@ -161,6 +161,18 @@ bool Controller::FocusAnnotSection(Page* page, CPDFSDK_Annot* annot) {
   return true;
 }
 
+bool Controller::SetFocusRect(const Rect& rect) {
+  const std::lock_guard lock(GetLock());
+  Note* const note = GetFocusNote();
+  if (!note || !MayEdit()) return false;
+  page_modified_ = true;
+  using Plates = CSectionMoveUndoAction::Plates;
+  return RecordSectionUndo(environment_, std::make_unique<CSectionMoveUndoAction>(
+                                             *this, Plates{{note->GetId(), note->GetEdit().GetPlateRect()}},
+                                             Plates{{note->GetId(), note->PlateFor(rect)}},
+                                             /*as_group=*/false));
+}
+
 int Controller::GetEditState() { return !focus_ ? 0 : text_editing_ ? 2 : 1; }
 
 // ---- Leaving ----

@@ -92,6 +92,7 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
 
   // ---- Frames and grips; of the focused note ----
   void ComputeHandleRects(const Rect& rect) override;
+  bool SetFocusRect(const Rect& rect) override;
   int HitTestHandles(Point point) override;  // 8 and 9 are the knee and the tip of a callout
   bool IsOnRotateHandle(Point) override { return false; }
   Section* HitTestSections(Page* page, Point point) override;

@@ -60,7 +60,6 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   // ---- Writing it back; free_text_write_back.cpp ----
   void StoreChanges(ChangedBy by = ChangedBy::Event) override;  // if there are any
   void WriteBackAnnot();
-  std::u16string GetRichContent();  // as "RC" has it, or would
   void MarkStale() { is_stale_ = true; }
   void RememberText();  // it is as the annotation has it
 

@@ -1,5 +1,6 @@
 #include "editors/free_text/free_text_handler.h"
 
+#include "editors/clipboard/words_html.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/sdk/page_view.h"
@@ -87,24 +88,18 @@ bool Handler::GetEditorRect(View&, Annot& annot, CJXQ_FloatRect& rect) {
   return note != nullptr;
 }
 
-bool Handler::GetRichText(View&, Annot& annot, std::u16string& text) {
+bool Handler::GetRichText(View&, Annot& annot, std::u16string& html) {
   CJXQPDF_FreetextEdit* const note = controller_.OpenAnnotEditor(annot);
-  if (note) text = note->GetRichContent();
+  if (note) html = editors::GetWordsHtml(note->GetWords(/*selected_only=*/false), controller_.GetFontMap());
   return note != nullptr;
 }
 
-bool Handler::SetTextSelection(Annot& annot, int start, int end) {
-  const CJXQPDF_FreetextEdit* const note = controller_.GetFocusNote();
-  if (!note || note->GetPageView() != &annot.GetPageView()) return false;
-  controller_.SetSelection(&annot.GetPageView(), start, end);
+bool Handler::SetTextSelection(Annot& annot, int& start, int& end) {
+  const auto selection = controller_.GetSelection(&annot.GetPageView());
+  if (!selection) return false;
+  start = selection->first;
+  end = selection->last;
   return true;
-}
-
-bool Handler::InvalidateEditors(View& view, Annot*) {
-  const std::vector<CJXQPDF_PageSectionEdit*> notes = controller_.GetSections(&view);
-  for (const CJXQPDF_PageSectionEdit* const note : notes)
-    RepaintPageArea(&view, note->GetRect(), note->GetAngle());
-  return !notes.empty();
 }
 
 bool Handler::GetCaretPos(View&, Annot&, int& index) {

@@ -62,7 +62,7 @@ class CJXQPDF_FreeTextAnnotHandler final : public CPDFSDK_AnnotBaseHandler {
   }
   void ReleaseAnnotEditor(Annot& annot) override;
   bool GetEditorRect(View& view, Annot& annot, CJXQ_FloatRect& rect) override;
-  bool GetRichText(View& view, Annot& annot, std::u16string& text) override;
+  bool GetRichText(View& view, Annot& annot, std::u16string& html) override;
   bool FinishEditing(View& view, Annot*) override { return controller_.CommitPage(&view, {}); }
   int GetCharIndexAtPoint(View& view, Annot&, const CJXQ_FloatRect& area) override {
     return controller_.GetCharIndexAtPoint(&view, area.Center());
@@ -95,8 +95,10 @@ class CJXQPDF_FreeTextAnnotHandler final : public CPDFSDK_AnnotBaseHandler {
   bool FreeTextAnnotOpA(View& view, Annot& annot) override {
     return controller_.FocusAnnotSection(&view, &annot);
   }
-  bool SetTextSelection(Annot& annot, int start, int end) override;
-  bool InvalidateEditors(View& view, Annot*) override;
+  bool SetTextSelection(Annot& annot, int& start, int& end) override;
+  bool InvalidateEditors(View&, Annot*, const CJXQ_FloatRect& box) override {
+    return controller_.SetFocusRect(box);
+  }
   bool DeleteSelectedAnnots(View& view, std::vector<Annot*>& annots) override {
     return controller_.DeleteNotes(view, annots);
   }

@@ -157,13 +157,6 @@ void Note::WriteBackAnnot() {
   ReportToHost(pdf::AnnotationEvent::ValueChanged);
 }
 
-std::u16string Note::GetRichContent() {
-  const std::u16string stored = shared_annot_->GetDict().GetUnicodeTextFor("RC");
-  if (!stored.empty()) return stored;
-  const auto font_name = [this](int index) { return BaseNameOf(*GetFontMap(), index); };
-  return CJXQ_WideString::FromUTF8(WriteRichContent(GetWords(/*selected_only=*/false), font_name));
-}
-
 void Note::WriteRect() {
   CJXQPDF_Dictionary& entries = shared_annot_->GetDict();
   const editors::TurnedBox turn = GetTurnedBox();

@@ -6,6 +6,7 @@
 #include "base/memory_stream.h"
 #include "base/utf8.h"
 #include "editors/free_text/free_text_controller.h"
+#include "editors/html_paste/html_reader.h"
 #include "host/file_writer.h"
 #include "host/session/scripted_host.h"
 #include "pdf/annot/annotation_entries.h"
@@ -387,9 +388,9 @@ TEST(FreeText, HandlersServeNotesThatNobodyHasPressed) {
   CJXQ_FloatRect rect;
   EXPECT_TRUE(handlers.Forward(&Handler::GetEditorRect, view, first, rect));
   EXPECT_TRUE(rect.ContainsPoint(100, 120));
-  std::u16string text;
-  EXPECT_TRUE(handlers.Forward(&Handler::GetRichText, view, first, text));
-  EXPECT_NE(text.find(u">&#70;&#105;&#114;&#115;&#116;</span>"), text.npos) << Utf16ToUtf8String(text);
+  std::u16string html;
+  EXPECT_TRUE(handlers.Forward(&Handler::GetRichText, view, first, html));
+  EXPECT_EQ(CJXQPDF_HtmlPasteReader(html).ReadRuns().at(0).text, u"First");
 
   CPDFSDK_Annot& second = *view.GetAnnots()[1];
   const CJXQPDF_SectionTextFormat larger{.mask = pdf::text_format::kFontSize | pdf::text_format::kWholeText,
@@ -397,12 +398,19 @@ TEST(FreeText, HandlersServeNotesThatNobodyHasPressed) {
   EXPECT_TRUE(handlers.Forward(&Handler::FreeTextQueryA, view, &second, larger));
   EXPECT_EQ(first.GetAnnotDict()->GetUnicodeTextFor("RC"), u"");
   EXPECT_TRUE(handlers.Forward(&Handler::FreeTextAnnotOpA, view, second));
-  EXPECT_TRUE(handlers.Forward(&Handler::SetTextSelection, second, 0, 3));
+  session.host.Press(pdf::key::kHome);
+  for (int i = 0; i < 3; ++i) session.host.Press(pdf::key::kRight, pdf::kShiftKey);
+  int start = -1, end = -1;
+  EXPECT_TRUE(handlers.Forward(&Handler::SetTextSelection, second, start, end));
+  EXPECT_EQ(std::pair(start, end), std::pair(0, 3));
   CJXQPDF_SectionTextFormat found{.mask = pdf::text_format::kFontSize};
   EXPECT_TRUE(handlers.Forward(&Handler::FreeTextQueryB, view, &second, found));
   EXPECT_EQ(found.font_size, 20);
   session.host.Type(u"X");
   EXPECT_EQ(second.GetAnnotDict()->GetUnicodeTextFor("Contents"), u"Xond");
+  const CJXQ_FloatRect box{60, 220, 180, 260};
+  EXPECT_TRUE(handlers.Forward(&Handler::InvalidateEditors, view, &second, box));
+  EXPECT_EQ(AnnotGetInnerRect(*second.GetPDFAnnot()), box);
   EXPECT_TRUE(view.GetSDKDocument().PageViewRouteEditTarget(view)) << "something is being edited";
 }
 

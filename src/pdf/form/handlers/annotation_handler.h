@@ -84,7 +84,7 @@ class IPDFSDK_AnnotHandler {
   virtual bool CreateAnnotAtPoint(CPDFSDK_ViewPage&, CJXQ_PointF) { return false; }
   virtual void ReleaseAnnotEditor(CPDFSDK_Annot&) {}
   virtual bool GetEditorRect(CPDFSDK_ViewPage&, CPDFSDK_Annot&, CJXQ_FloatRect&) { return false; }
-  virtual bool GetRichText(CPDFSDK_ViewPage&, CPDFSDK_Annot&, std::u16string&) { return false; }
+  virtual bool GetRichText(CPDFSDK_ViewPage&, CPDFSDK_Annot&, std::u16string& /*html*/) { return false; }
   virtual bool FinishEditing(CPDFSDK_ViewPage&, CPDFSDK_Annot*) { return false; }
   virtual int GetCharIndexAtPoint(CPDFSDK_ViewPage&, CPDFSDK_Annot&, const CJXQ_FloatRect&) { return -1; }
   virtual std::u16string GetTextInRange(CPDFSDK_ViewPage&, CPDFSDK_Annot&, int, int) { return {}; }
@@ -105,7 +105,9 @@ class IPDFSDK_AnnotHandler {
   virtual bool FreeTextQueryB(CPDFSDK_ViewPage&, CPDFSDK_Annot*, CJXQPDF_SectionTextFormat&) { return false; }
   // Opens a note for typing, with the caret behind its text.
   virtual bool FreeTextAnnotOpA(CPDFSDK_ViewPage&, CPDFSDK_Annot&) { return false; }
-  virtual bool SetTextSelection(CPDFSDK_Annot&, int /*start*/, int /*end*/) { return false; }
-  virtual bool InvalidateEditors(CPDFSDK_ViewPage&, CPDFSDK_Annot*) { return false; }  // repaints them
+  // Despite its name, it reads what is selected in the note that is typed into.
+  virtual bool SetTextSelection(CPDFSDK_Annot&, int& /*start*/, int& /*end*/) { return false; }
+  // Gives that note a new box.
+  virtual bool InvalidateEditors(CPDFSDK_ViewPage&, CPDFSDK_Annot*, const CJXQ_FloatRect&) { return false; }
   virtual bool DeleteSelectedAnnots(CPDFSDK_ViewPage&, std::vector<CPDFSDK_Annot*>&) { return false; }
 };
