@@ -61,11 +61,21 @@ void CPDFSDK_PageObjectIterator::Rebuild(const Objects& objects, const CPDFSDK_P
   if (found != objects_.end()) std::rotate(objects_.begin(), found, found + 1);
 }
 
-CPDFSDK_PageObject* CPDFSDK_PageObjectIterator::Step(const CPDFSDK_PageObject* object, bool forward) const {
-  if (objects_.empty()) return nullptr;
-  CPDFSDK_PageObject* const first = forward ? objects_.front() : objects_.back();
+CPDFSDK_PageObject* CPDFSDK_PageObjectIterator::Step(int& position, bool forward) const {
+  const int last = Count() - 1, first_step = forward ? 0 : last, last_step = forward ? last : 0;
+  const bool is_at_end = position == last_step || position > last;
+  if (position >= 0 && !is_at_end) {
+    position += forward ? 1 : -1;
+  } else {
+    position = position < 0 || options_.wrap ? first_step : -1;
+  }
+  if (objects_.empty()) position = -1;
+  return position < 0 ? nullptr : objects_[position];
+}
+
+CPDFSDK_PageObject* CPDFSDK_PageObjectIterator::StepFrom(const CPDFSDK_PageObject* object,
+                                                         bool forward) const {
   const auto found = std::ranges::find(objects_, object);
-  if (found == objects_.end()) return first;
-  if (object == (forward ? objects_.back() : objects_.front())) return options_.wrap ? first : nullptr;
-  return forward ? *(found + 1) : *(found - 1);
+  int position = found == objects_.end() ? -1 : static_cast<int>(found - objects_.begin());
+  return Step(position, forward);
 }

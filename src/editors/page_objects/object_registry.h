@@ -61,16 +61,20 @@ class CPDFSDK_PageObjectIterator {
   void Rebuild(const Objects& objects, const CPDFSDK_PageObject* focus);
   const std::vector<CPDFSDK_PageObject*>& GetObjects() const { return objects_; }
   int Count() const { return static_cast<int>(objects_.size()); }
+  // A position below 0 starts anew; past the end it becomes -1, with a null object.
+  CPDFSDK_PageObject* Next(int& position) const { return Step(position, !options_.backward); }
+  CPDFSDK_PageObject* Previous(int& position) const { return Step(position, options_.backward); }
   // Returns null past the end. From an object that is not in the list, or from null, it starts anew.
   CPDFSDK_PageObject* NextAfter(const CPDFSDK_PageObject* object) const {
-    return Step(object, !options_.backward);
+    return StepFrom(object, !options_.backward);
   }
   CPDFSDK_PageObject* PreviousBefore(const CPDFSDK_PageObject* object) const {
-    return Step(object, options_.backward);
+    return StepFrom(object, options_.backward);
   }
 
  private:
-  CPDFSDK_PageObject* Step(const CPDFSDK_PageObject* object, bool forward) const;
+  CPDFSDK_PageObject* Step(int& position, bool forward) const;
+  CPDFSDK_PageObject* StepFrom(const CPDFSDK_PageObject* object, bool forward) const;
 
   const Options options_;
   std::vector<CPDFSDK_PageObject*> objects_;

@@ -157,6 +157,22 @@ TEST(TextPageObject, IsMovedByItsBorderAndStaysOnThePage) {
   EXPECT_EQ(session.Page().GetObjectAtIndex(0)->AsText()->GetPosition(), (CJXQ_PointF{20, 100}));
 }
 
+TEST(PageObjectIterator, StepsByPosition) {
+  EditSession session("0 0 9 9 re f 0 20 9 9 re f 0 40 9 9 re f");
+  const auto& objects = session.Editor(EditMode::PathObjects).GetObjects(session.view);
+  for (const bool wrap : {false, true}) {
+    const CPDFSDK_PageObjectIterator iterator(objects, nullptr, {.wrap = wrap});
+    int position = -1;
+    for (const int wanted : {0, 1, 2, wrap ? 0 : -1}) {
+      CPDFSDK_PageObject* const found = iterator.Next(position);
+      EXPECT_EQ(position, wanted);
+      EXPECT_EQ(found, wanted < 0 ? nullptr : iterator.GetObjects()[wanted]);
+    }
+    position = 0;
+    EXPECT_EQ(iterator.Previous(position) != nullptr, wrap);
+  }
+}
+
 TEST(GeometryPageObject, DeletedNeighboursComeBackToTheirPlaces) {
   EditSession session("0 0 20 20 re f 40 40 20 20 re f 80 80 20 20 re f");
   session.Editor(EditMode::PathObjects);
