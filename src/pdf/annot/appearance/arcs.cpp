@@ -97,6 +97,12 @@ float SignedArea(CJXQ_PointF a, CJXQ_PointF b, CJXQ_PointF c) {
   return (b.y - c.y) * (a.x - c.x) - (a.y - c.y) * (b.x - c.x);
 }
 
+float LineInterpolateY(float x, CJXQ_PointF a, CJXQ_PointF b) {
+  constexpr float kUpright = 0.1f;
+  const float run = b.x - a.x;
+  return std::abs(run) < kUpright ? 0 : a.y + (x - a.x) * (b.y - a.y) / run;
+}
+
 std::optional<pdf::Crossing> SegmentIntersection(CJXQ_PointF first_start, CJXQ_PointF first_end,
                                                  CJXQ_PointF second_start, CJXQ_PointF second_end) {
   // Where each segment crosses the other's line, as a share of its length.

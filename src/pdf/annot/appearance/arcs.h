@@ -38,6 +38,8 @@ pdf::CubicCurve SplitBezierSegment(const pdf::CubicCurve& curve, float from, flo
 
 // Returns twice the area of the triangle; it is positive if that runs counter-clockwise.
 float SignedArea(CJXQ_PointF a, CJXQ_PointF b, CJXQ_PointF c);
+// The height at `x` of the line through both points; 0 if that is upright.
+float LineInterpolateY(float x, CJXQ_PointF a, CJXQ_PointF b);
 // Returns nothing for segments that do not meet, and for parallel ones.
 std::optional<pdf::Crossing> SegmentIntersection(CJXQ_PointF first_start, CJXQ_PointF first_end,
                                                  CJXQ_PointF second_start, CJXQ_PointF second_end);

@@ -109,6 +109,8 @@ TEST(Arcs, SegmentsMeetOnlyWithinBoth) {
   EXPECT_EQ(SegmentIntersection({0, 0}, {10, 0}, {4, -1}, {4, 1})->distance, 4);
   EXPECT_FALSE(SegmentIntersection({0, 0}, {3, 0}, {4, -1}, {4, 1}));
   EXPECT_FALSE(SegmentIntersection({0, 0}, {3, 0}, {0, 1}, {3, 1}));
+  EXPECT_EQ(LineInterpolateY(1, {0, 0}, {2, 4}), 2);
+  EXPECT_EQ(LineInterpolateY(1, {0, 0}, {0, 4}), 0);
   EXPECT_THAT(ArrowHeadPoints({0, 0}, 2, 30),
               testing::ElementsAre(IsAt(1.7321, 0), IsAt(-1.7321, 2), IsAt(-1.7321, -2)));
 }
