@@ -5,6 +5,9 @@
 
 namespace pdf {
 
+// A caret whose appearance is turned may get a turned "Rect".
+enum class CaretRect : bool { Kept, Turned };
+
 // Makes appearances where the file stores none. This class itself makes none.
 class AppearanceMaker {
  public:
@@ -15,7 +18,9 @@ class AppearanceMaker {
   virtual void ShowMissingAppearances(CJXQPDF_AnnotList& /*list*/) {}
   // Stores a new appearance in an annotation that an application has changed. Returns false if it then has
   // none.
-  virtual bool GenerateAppearance(CJXQPDF_Annot& /*annot*/) { return false; }
+  virtual bool GenerateAppearance(CJXQPDF_Annot& /*annot*/, CaretRect /*caret*/ = CaretRect::Kept) {
+    return false;
+  }
 };
 
 }  // namespace pdf

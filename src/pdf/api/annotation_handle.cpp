@@ -78,13 +78,13 @@ bool CVQZ_PDFAnnotHandle::HasNormalAppearance() const {
   return HasDictionary() && AnnotHasNormalAppearance(*annot_);
 }
 
-bool CVQZ_PDFAnnotHandle::GenerateAppearance() {
+bool CVQZ_PDFAnnotHandle::GenerateAppearance(pdf::CaretRect caret) {
   const pdf::AnnotPtr annot = GetAnnot();
   if (!annot || !page_ || !annot->GetOwnerList()) return false;
   // The editor of free text writes the appearance as it takes the annotation up.
   if (AnnotIsFreeTextOrCallout(*annot)) return page_->GetSdkAnnot(*annot) != nullptr;
   if (AnnotIsFormControlWidget(*annot)) return RegenerateWidgetAppearance();
-  return page_->GetOwner()->GetHelpers().GenerateAppearance(*annot);
+  return page_->GetOwner()->GetHelpers().GenerateAppearance(*annot, caret);
 }
 
 bool CVQZ_PDFAnnotHandle::RegenerateWidgetAppearance() {

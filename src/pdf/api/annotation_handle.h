@@ -11,6 +11,7 @@
 
 #include "base/byte_string.h"
 #include "pdf/annot/annotation_list.h"
+#include "pdf/annot/appearance_maker.h"
 #include "pdf/api/fwd.h"
 #include "pdf/form/model/field_type.h"
 
@@ -57,7 +58,7 @@ class CVQZ_PDFAnnotHandle {
 
   bool HasNormalAppearance() const;
   // Stores a new appearance. False if there is none afterwards.
-  bool GenerateAppearance();
+  bool GenerateAppearance(pdf::CaretRect caret = pdf::CaretRect::Kept);
   bool RegenerateWidgetAppearance();
 
   // Puts the annotation on a page. An index that is negative or past the end appends. Returns the position,

@@ -23,6 +23,8 @@ pdf::MaybeAppearance AnnotBuildUnderlineAppearance(CJXQPDF_Annot& annot);
 pdf::MaybeAppearance AnnotBuildStrikeOutAppearance(CJXQPDF_Annot& annot);
 pdf::MaybeAppearance AnnotBuildSquigglyAppearance(CJXQPDF_Annot& annot);
 pdf::MaybeAppearance AnnotBuildCaretAppearance(CJXQPDF_Annot& annot);
+// Turns the "Rect" of a caret as far as its appearance is turned. Other annotations stay as they are.
+void AnnotTurnCaretRect(CJXQPDF_Annot& annot);
 
 // ---- Lines (lines.cpp, dimension_line.cpp, ink.cpp) ----
 pdf::MaybeAppearance AnnotBuildLineAppearance(CJXQPDF_Annot& annot);

@@ -191,6 +191,24 @@ TEST(Looks, OfFieldsAreNewIfTheirFormAsksForThem) {
   }
 }
 
+// The appearance that was there is turned by a quarter.
+TEST(Looks, OfTurnedCaretsFitTheirRect) {
+  const CJXQ_FloatRect upright{20, 40, 20, 80}, lying{0, 60, 40, 60};
+  for (const auto& [caret, wanted] :
+       {std::pair(pdf::CaretRect::Kept, upright), {pdf::CaretRect::Turned, lying}}) {
+    AnnotatedSheet sheet("<</Subtype/Caret/C[1 0 0]/Rect[20 20 40 80]/AP<</N 4 0 R>>>>");
+    const pdf::AnnotPtr annot = sheet.list->GetAnnots()[0];
+    const CJXQPDF_Dictionary& look = *AnnotGetAppearanceStream(annot->GetDict())->GetDict();
+    const_cast<CJXQPDF_Dictionary&>(look).SetMatrixFor("Matrix", {0, 1, -1, 0, 0, 0});
+    ASSERT_TRUE(StandardAppearances().GenerateAppearance(*annot, caret));
+    EXPECT_EQ(AnnotGetRectFromDict(*annot), wanted);
+    const CJXQPDF_Dictionary& turned = *AnnotGetAppearanceStream(annot->GetDict())->GetDict();
+    const CJXQ_FloatRect shown = turned.GetMatrixFor("Matrix").TransformRect(turned.GetRectFor("BBox"));
+    EXPECT_NEAR(shown.left, wanted.left, 0.01);
+    EXPECT_NEAR(shown.top, wanted.top, 0.01);
+  }
+}
+
 TEST(Looks, OfRepliesAndStampsDependOnOthers) {
   const std::string annotations = "5 0 R <</Subtype/Text/Rect[50 0 76 26]/C[1 0 0]/IRT 5 0 R>>" +
                                   Annot("/Subtype/Stamp/Name/Own") +

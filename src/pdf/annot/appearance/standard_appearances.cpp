@@ -223,11 +223,12 @@ void StandardAppearances::ShowMissing(CJXQPDF_AnnotList& list, bool (*is_wanted)
   }
 }
 
-bool StandardAppearances::GenerateAppearance(CJXQPDF_Annot& annot) {
+bool StandardAppearances::GenerateAppearance(CJXQPDF_Annot& annot, CaretRect caret) {
   const std::scoped_lock lock(annot.GetMutex());
   if (!annot.GetDocument()) return false;
   const bool shares_look = AnnotIsStamp(annot) && AnnotShareSiblingAppearance(annot);
   if (AnnotIsRedact(annot)) StoreAgain(annot);
+  if (caret == CaretRect::Turned) AnnotTurnCaretRect(annot);
   const Generator* const generator = shares_look ? nullptr : FindGenerator(annot);
   if (const MaybeAppearance appearance = generator ? generator->build(annot) : std::nullopt) {
     StoreAppearance(annot, generator->mode, *appearance);

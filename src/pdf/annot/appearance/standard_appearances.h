@@ -11,7 +11,7 @@ class StandardAppearances : public AppearanceMaker {
   // Does this only for what marks or holds text: highlights, underlines, fields and the like.
   void ShowMissingTexts(CJXQPDF_AnnotList& list);
   // Free text is left to its editor: the result only tells whether it has an appearance.
-  bool GenerateAppearance(CJXQPDF_Annot& annot) override;
+  bool GenerateAppearance(CJXQPDF_Annot& annot, CaretRect caret = CaretRect::Kept) override;
 
  private:
   void ShowMissing(CJXQPDF_AnnotList& list, bool (*is_wanted)(const CJXQPDF_Annot&));

@@ -131,17 +131,19 @@ void WriteSquiggle(ContentText& content, const TextQuad& quad, int& waves_left) 
 
 // ---- Carets ----
 
+CJXQ_FloatRect QuarterTurned(const CJXQ_FloatRect& box) {
+  const CJXQ_PointF centre = box.Center();
+  const float half_width = box.Width() / 2, half_height = box.Height() / 2;
+  return {centre.x - half_height, centre.x + half_height, centre.y - half_width, centre.y + half_width};
+}
+
 // A caret keeps the turn of the appearance that it had.
 void TurnCaret(Appearance& caret, const CJXQPDF_Annot& annot, CJXQ_FloatRect& box) {
   const CJXQPDF_Stream* const present = AnnotGetAppearanceStream(annot.GetDict());
   if (!present) return;
   const CJXQ_Matrix matrix = present->GetDict()->GetMatrixFor("Matrix");
   const float angle = VectorAngleDegrees({matrix.a, matrix.b});
-  if (matrix.IsOffDiagonalDominant()) {
-    const CJXQ_PointF centre = box.Center();
-    const float half_width = box.Width() / 2, half_height = box.Height() / 2;
-    box = {centre.x - half_height, centre.x + half_height, centre.y - half_width, centre.y + half_width};
-  }
+  if (matrix.IsOffDiagonalDominant()) box = QuarterTurned(box);
   caret.SetBox(box);
   caret.form->SetMatrixFor("Matrix", MakeRectCenterRotationMatrix(box, angle));
 }
@@ -222,4 +224,11 @@ MaybeAppearance AnnotBuildCaretAppearance(CJXQPDF_Annot& annot) {
       .Line({box.right - width, box.bottom})
       .Operator("S");
   return caret;
+}
+
+void AnnotTurnCaretRect(CJXQPDF_Annot& annot) {
+  const CJXQPDF_Stream* const present = AnnotGetAppearanceStream(annot.GetDict());
+  if (annot.GetDict().GetConstStringFor("Subtype") != "Caret" || !present) return;
+  if (present->GetDict()->GetMatrixFor("Matrix").IsOffDiagonalDominant())
+    annot.GetDict().SetRectFor("Rect", QuarterTurned(AnnotGetRectFromDict(annot)));
 }
