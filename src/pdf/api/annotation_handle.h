@@ -76,6 +76,7 @@ class CVQZ_PDFAnnotHandle {
 
  private:
   bool TakeOffPage(pdf::KeepRemoved keep);
+  void ExcludeIcon() const;  // unless others show it
   bool ApplyPendingName();
 
   std::weak_ptr<CVQZ_PDFDocLoader> file_;

@@ -123,6 +123,12 @@ TEST(AnnotHandle, DeletingTakesThePopupAndOnlyWhatNobodyElseUses) {
 
   EXPECT_TRUE(page->GetAnnot(1).Delete());
   EXPECT_TRUE(page->GetAnnot(0).Delete());
+  const auto& removed = document.GetDocument()->GetService<pdf::RemovedObjects>();
+  const auto number = [](const std::string& reference) {
+    return static_cast<uint32_t>(std::stoul(reference));
+  };
+  EXPECT_TRUE(removed.IsExcluded(number(own_icon)));
+  EXPECT_FALSE(removed.IsExcluded(number(shared_icon)));
   EXPECT_THAT(SavedNames(document, document.folder), testing::ElementsAre("reply "));
   EXPECT_TRUE(document.GetDocument()->GetRoot()->GetDictFor("AcroForm")->GetArrayFor("Fields")->empty());
   const std::string saved = test::ReadFile(document.folder.Path("saved.pdf"));

@@ -112,3 +112,16 @@ bool CVQZ_PDFAnnotHandle::RegisterMediaObjects(bool excluded) const {
   for (const CJXQPDF_Object* const object : objects) removed.SetExcluded(object, excluded);
   return true;
 }
+
+void CVQZ_PDFAnnotHandle::ExcludeIcon() const {
+  const auto icon_of = [](const CJXQPDF_Dictionary& annotation) {
+    return StreamAt(&annotation, {"MK", "I"});
+  };
+  const CJXQPDF_Object* const icon = icon_of(*GetDict());
+  if (!icon) return;
+  bool is_shared = false;
+  ForEachListedAnnotation(*GetOwnerDocument(), [&](const auto&, const auto& other) {
+    is_shared = is_shared || (&other != GetDict() && icon_of(other) == icon);
+  });
+  if (!is_shared) GetOwnerDocument()->GetService<pdf::RemovedObjects>().SetResourceExcluded(*icon, true);
+}

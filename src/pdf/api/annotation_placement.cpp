@@ -189,6 +189,7 @@ bool CVQZ_PDFAnnotHandle::Delete() {
     }
     removed.Delete(*popup);
   }
+  ExcludeIcon();
   if (IsWidget()) RemoveWidgetFromForm(document, *GetDict());
   removed.Delete(*GetDict());
   annot_.reset();
