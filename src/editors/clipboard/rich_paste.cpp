@@ -81,11 +81,11 @@ RichText ReadRichText(std::u16string_view html, std::string_view rtf) {
 }
 
 int PasteFonts::Find(const Wanted& wanted, char32_t character) {
-  if (wanted.family.empty()) return FontFor(fonts_, character, wanted.font_index);
+  if (wanted.family.empty()) return fonts_.GetLetterFontIndex(character, wanted.font_index);
   // Quotes and dots are in Latin and in Chinese fonts; they belong to the text around them.
   const int font = fonts_.FontIndexForName(wanted.family, wanted.charset);
   if (fonts_.CoversChar(font, character)) return font;
-  return FontFor(fonts_, character, fonts_.FontIndexForCharName(wanted.family, character));
+  return fonts_.GetLetterFontIndex(character, fonts_.FontIndexForCharName(wanted.family, character));
 }
 
 bool PasteFonts::Choose(const Wanted& wanted, char32_t character, CJXQPVT_WordProps& props) {

@@ -380,10 +380,12 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
 
   // ---- section_input.cpp ----
   bool AcceptsText() const;  // a selected box only takes text that replaces a selection
-  bool InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props);
+  Words InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props);
   Words WordsLike(std::u16string_view text, const Place& at, CJXQPVT_WordProps& props);
   void TurnForVertical(char32_t character, CJXQPVT_WordProps& props) const;
-  void RecordFontSubstitution(std::u16string_view text, int requested_font, CJXQPVT_WordProps& props);
+  void RememberFont(int requested, CJXQPVT_WordProps& props) const;
+  void RecordFontsOf(const Words& words, const CJXQPVT_WordProps& look);
+  void RecordFontSubstitution(std::u16string_view text, int requested_font, const CJXQPVT_WordProps& props);
   bool DeleteComposition();
 
   const editors::SectionId id_;

@@ -186,7 +186,20 @@ TEST(SectionEdit, TypingComesBackFromAFontThatHadToHelpOut) {
     EXPECT_NE(words[1].font_index, words[0].font_index);
     for (size_t i = 0; i < c.comes_back.size(); ++i)
       EXPECT_EQ(words[i + 2].font_index == words[0].font_index, c.comes_back[i]) << i;
+    typed.section.GetEdit().SetCaretByIndex(2);
+    typed.section.InsertText(u"c");
+    EXPECT_EQ(typed.section.GetWords(/*selected_only=*/false)[2].font_index, words[0].font_index);
   }
+}
+
+TEST(SectionEdit, TellsWhichLettersOfATextComeInAnotherFont) {
+  TypedSection typed;
+  typed.section.InsertText(u"a\u4E2D\u6587b\u4E2Dc");
+  std::vector<std::u16string> replaced;
+  for (const CJXQPDF_SectionFontNotice& notice : typed.section.TakeFontNotices()) {
+    if (notice.text[0] > 0x7F) replaced.push_back(notice.text);
+  }
+  EXPECT_EQ(replaced, (std::vector<std::u16string>{u"\u4E2D\u6587", u"\u4E2D"}));
 }
 
 // A whole word in another face stands out; a letter that is as large as the others hardly does.

@@ -81,13 +81,17 @@ bool Section::InsertText(std::u16string_view text) {
     const editors::GapRange gaps = editors::FindPlaceAmongGaps(edit_, at, first);
     if (gaps != editors::GapRange{at, at}) edit_.SetSelByIndex(gaps.begin, gaps.end);
   }
-  const std::optional<CJXQPVT_WordProps> thai = PropsInThaiFont(*fonts_, text, props);
-  if (thai) props = *thai;
-  const bool done = thai ? edit_.InsertText(text, pdf::FontCharset::kThai, nullptr, &props,
-                                            CJXQ_Edit::ThaiInput::IntoClusters)
-                         : InsertTextAsWords(text, props);
-  if (!done) return false;
-  RecordFontSubstitution(text, requested, props);
+  Words typed;
+  if (const std::optional<CJXQPVT_WordProps> thai = PropsInThaiFont(*fonts_, text, props)) {
+    props = *thai;
+    RememberFont(requested, props);
+    if (edit_.InsertText(text, pdf::FontCharset::kThai, nullptr, &props, CJXQ_Edit::ThaiInput::IntoClusters))
+      typed = {{.character = text[0], .props = props}};
+  } else {
+    typed = InsertTextAsWords(text, props);
+  }
+  if (typed.empty()) return false;
+  RecordFontsOf(typed, word_props_);
   word_props_.font_index = props.font_index;
   word_props_.font_size = props.font_size;
   word_props_.requested_font_index = props.requested_font_index;
@@ -95,10 +99,21 @@ bool Section::InsertText(std::u16string_view text) {
   return true;
 }
 
-// `props` receives the font of the last character, and its size.
-bool Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props) {
-  const Words words = WordsLike(text, edit_.WordIndexToWordPlace(edit_.GetSel().begin), props);
-  return !words.empty() && edit_.InsertWords(words);
+// `props` receives the font of the last character, and its size. Returns what has been inserted.
+Section::Words Section::InsertTextAsWords(std::u16string_view text, CJXQPVT_WordProps& props) {
+  Words words = WordsLike(text, edit_.WordIndexToWordPlace(edit_.GetSel().begin), props);
+  if (words.empty() || !edit_.InsertWords(words)) return {};
+  return words;
+}
+
+// A letter that another font shows remembers the one that was asked for, so that typing can return to it. If
+// the application supplied that, it can supply one that has the letter, too.
+void Section::RememberFont(int requested, CJXQPVT_WordProps& props) const {
+  const pdf::FontPtr font = fonts_->GetFontByIndex(requested);
+  props.requested_font_index = props.font_index == requested ? -1 : requested;
+  props.style_flags &= ~word_style::kSubstitutedFont;
+  if (props.requested_font_index >= 0 && font && font->HasFamilyMarker() && font->IsEmbedded())
+    props.style_flags |= word_style::kSubstitutedFont;
 }
 
 Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJXQPVT_WordProps& props) {
@@ -116,19 +131,19 @@ Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJX
                                     base::MajorClassOf(character) != base::MajorClass::Letter &&
                                     editors::IsForForeignWords(*fonts_, props.font_index);
     const bool returns = !is_in_foreign_word && fonts_->CoversChar(requested, character);
-    if (returns) props.requested_font_index = -1;
     chosen.font_index = props.font_index;
     chosen.font_size = props.font_size;
     // A gap would be narrower than the blank that belongs to the letters before it.
     const bool has_blank = character == ' ' && fonts_->CoversChar(props.font_index, ' ');
     if (!is_in_foreign_word && (returns || !has_blank)) editors::TakeFont(*fonts_, requested, chosen);
-    chosen.requested_font_index = props.requested_font_index;
     if (character == ' ') chosen.char_space = blank_space;
-    if (editors::LeaveGapForBlank(*fonts_, character, chosen, gap)) return true;
-    editors::TakeFontOfScript(*fonts_, edit_, at, character, chosen);
-    if (!editors::ChooseFont(*fonts_, character, chosen)) return false;
-    props.font_index = chosen.font_index;
-    props.font_size = chosen.font_size;
+    if (!editors::LeaveGapForBlank(*fonts_, character, chosen, gap)) {
+      editors::TakeFontOfScript(*fonts_, edit_, at, character, chosen);
+      if (!editors::ChooseFont(*fonts_, character, chosen)) return false;
+      props.font_index = chosen.font_index;
+      props.font_size = chosen.font_size;
+    }
+    RememberFont(requested, chosen);
     return true;
   };
   Words words;
@@ -147,6 +162,7 @@ Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJX
     begin = i + 1;
   }
   append(text.substr(begin));
+  RememberFont(requested, props);
   return words;
 }
 
@@ -156,20 +172,10 @@ bool Section::ReplaceMatch(const Place& first, const Place& last, std::u16string
   if (!look || !fonts_) return false;
   FindCompanions();
   EndBeforeNeighbours();
-  const int requested = RequestedFont(*look);
   CJXQPVT_WordProps props = editors::TypingProps(*look);
   const Words words = WordsLike(text, first, props);
   if (!edit_.ReplaceRange(first, last, words, group)) return false;
-  const auto have_same_font = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-    return a.font_index == b.font_index;
-  };
-  for (const std::span<const CJXQPVT_Word> run : editors::RunsOf(words, have_same_font)) {
-    if (run[0].font_index == requested) continue;
-    std::u16string letters;
-    for (const CJXQPVT_Word& word : run) letters += word.character;
-    CJXQPVT_WordProps shown = run[0].props;
-    RecordFontSubstitution(letters, requested, shown);
-  }
+  RecordFontsOf(words, *look);
   return true;
 }
 
@@ -222,7 +228,7 @@ bool Section::InsertTextWithFont(std::u16string_view font_name, std::u16string_v
   CJXQPVT_WordProps props = editors::TypingProps(word_props_);
   props.font_index = font;
   props.requested_font_index = -1;
-  if (!InsertTextAsWords(text, props)) return false;
+  if (InsertTextAsWords(text, props).empty()) return false;
   SetFlag(section_flag::kBoxSelected, false);
   return true;
 }
@@ -254,7 +260,7 @@ bool Section::SetCompositionText(std::u16string_view text, int caret) {
   props.style_flags = (props.style_flags & ~word_style::kUnderline) | word_style::kComposition;
   const int begin = edit_.GetCaretIndex();
   edit_.EnableUndo(false);
-  const bool done = InsertTextAsWords(text, props);
+  const bool done = !InsertTextAsWords(text, props).empty();
   edit_.EnableUndo(true);
   if (done) SetFlag(section_flag::kBoxSelected, false);
   composition_begin_ = begin;
@@ -272,7 +278,22 @@ bool Section::EndComposition(bool clear_composing) {
 
 // ---- Fonts that stand in for others ----
 
-void Section::RecordFontSubstitution(std::u16string_view text, int requested_font, CJXQPVT_WordProps& props) {
+// Of text typed in this look: the application hears of each run of letters that another font shows.
+void Section::RecordFontsOf(const Words& words, const CJXQPVT_WordProps& look) {
+  const auto have_same_font = [](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
+    return a.props.font_index == b.props.font_index;
+  };
+  for (const std::span<const CJXQPVT_Word> run : editors::RunsOf(words, have_same_font)) {
+    std::u16string letters;
+    for (const CJXQPVT_Word& word : run) letters += word.character;
+    CJXQPVT_WordProps shown = run[0].props;
+    if (shown.requested_font_index >= 0) shown.requested_font_index = look.requested_font_index;
+    RecordFontSubstitution(letters, RequestedFont(look), shown);
+  }
+}
+
+void Section::RecordFontSubstitution(std::u16string_view text, int requested_font,
+                                     const CJXQPVT_WordProps& props) {
   const pdf::FontPtr requested = fonts_->GetFontByIndex(requested_font);
   const pdf::FontPtr used = fonts_->GetFontByIndex(props.font_index);
   const pdf::FontPtr remembered = fonts_->GetFontByIndex(props.requested_font_index);
@@ -291,7 +312,6 @@ void Section::RecordFontSubstitution(std::u16string_view text, int requested_fon
     notice.used_name = name_of(remembered);
   } else {
     notice.requested_name = name_of(requested);
-    props.requested_font_index = requested_font;
   }
   if (!is_inexact) notice.used_name = name_of(used);
   font_notices_.push_back(std::move(notice));
@@ -324,9 +344,7 @@ bool Section::Paste(bool plain_only) {
   if (data.text.empty()) return false;
   TypeAsSelected();
   CJXQPVT_WordProps props = editors::TypingProps(word_props_);
-  const int requested = props.font_index;
-  const CJXQ_WideString text = DecomposeThaiSaraAm(data.text);
-  if (InsertTextAsWords(text, props)) RecordFontSubstitution(text, requested, props);
+  RecordFontsOf(InsertTextAsWords(DecomposeThaiSaraAm(data.text), props), word_props_);
   return true;
 }
 

@@ -8,7 +8,6 @@
 #include "base/text/list_label.h"
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
-#include "base/utf8.h"
 #include "pdf/edit/edit.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/wingdings.h"
@@ -311,17 +310,6 @@ CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
   return props;
 }
 
-int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred) {
-  if (fonts.CoversChar(preferred, character)) return preferred;
-  if (const int extended = fonts.GetExtendedFontIndex(character, preferred); extended >= 0) return extended;
-  if (const int family = fonts.GetAlternateFontIndex(character, preferred); family >= 0) return family;
-  if (const int alike = fonts.GetLookalikeFontIndex(character, preferred); alike >= 0) return alike;
-  std::u16string text;
-  base::AppendUtf16CodePoint(text, character);
-  const int any = fonts.GetTextFontIndex(text, preferred);
-  return fonts.CoversChar(any, character) ? any : -1;
-}
-
 // Returns an empty box for what the font doesn't show.
 static pdf::GlyphBox BoxOf(CPWL_FontMap& fonts, int font, char16_t character) {
   if (!fonts.CoversChar(font, character)) return {};
@@ -394,7 +382,7 @@ bool IsInvisible(char32_t character) {
 
 bool ShowAsBox(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {
   constexpr char32_t kWhiteSquare = 0x25A1;
-  const int font = IsInvisible(character) ? -1 : FontFor(fonts, kWhiteSquare, props.font_index);
+  const int font = IsInvisible(character) ? -1 : fonts.GetLetterFontIndex(kWhiteSquare, props.font_index);
   if (font < 0) return false;
   TakeFont(fonts, font, props);
   props.char_code = fonts.GetCharCodeInFont(font, kWhiteSquare);
@@ -403,7 +391,7 @@ bool ShowAsBox(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props
 }
 
 bool ChooseFont(CPWL_FontMap& fonts, char32_t character, CJXQPVT_WordProps& props) {
-  const int font = FontFor(fonts, character, props.font_index);
+  const int font = fonts.GetLetterFontIndex(character, props.font_index);
   if (font < 0) return ShowAsBox(fonts, character, props);
   TakeFont(fonts, font, props);
   props.char_code = fonts.GetCharCodeInFont(font, character);

@@ -40,9 +40,6 @@ std::optional<float> SpaceOfBlanks(CJXQ_Edit& edit, const CJXQPVT_WordPlace& pla
 // Makes the properties fit for new characters.
 CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props);
 
-// The font at `preferred` if it has the character, else the most similar one that has; -1 if there is none.
-int FontFor(CPWL_FontMap& fonts, char32_t character, int preferred);
-
 // Returns whether two words are a letter and its accent, whichever comes first.
 bool AreOneLetter(const CJXQPVT_Word& first, const CJXQPVT_Word& second);
 

@@ -52,8 +52,13 @@ class IJXQ_Edit_FontMap {
   // ---- Which font shows it? These may add fonts to the map and to the document. ----
 
   virtual int DefaultFontIndex() = 0;
-  // Returns the font for a typed character: the one at `index` if that has it.
+  // Returns the font for a character typed into a field: the one at `index` if that has it.
   virtual int GetCharFontIndex(char32_t character, pdf::FontCharset charset, int index) = 0;
+  // Returns the font for a new letter in other text: the one at `index` if that has it, else the most similar
+  // one that has.
+  virtual int GetLetterFontIndex(char32_t character, int index) {
+    return GetCharFontIndex(character, pdf::FontCharset::kDefault, index);
+  }
   // Returns the font for a whole text.
   virtual int GetTextFontIndex(std::u16string_view /*text*/, int index) { return index; }
   // Returns the font that shows the character, whatever it takes.

@@ -629,16 +629,6 @@ std::vector<CJXQPVT_Word> CJXQ_Edit::LabelWords(const Place& begin, size_t count
   return words;
 }
 
-// A subset may have all numbers of a list but the next one. Another subset of its face has that, or an
-// installed font with letters of its size.
-static int FontForLabel(IJXQ_Edit_FontMap* fonts, char16_t unit, int present) {
-  if (!fonts) return -1;
-  if (fonts->GetCharCodeInFont(present, unit) != pdf::kNoCharCode) return present;
-  if (const int family = fonts->GetAlternateFontIndex(unit, present); family >= 0) return family;
-  if (const int alike = fonts->GetLookalikeFontIndex(unit, present); alike >= 0) return alike;
-  return fonts->GetCharFontIndex(unit, pdf::FontCharset::kDefault, present);
-}
-
 // Gives words that begin with a label another one, which looks the same.
 void CJXQ_Edit::Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::u16string_view label) {
   const CJXQPVT_Word first = words[0];
@@ -650,8 +640,12 @@ void CJXQ_Edit::Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::
     word.character = word.code_point = label[i];
     word.props.char_code = pdf::kNoCharCode;
     word.props.page_glyph = 0;
-    const int font = FontForLabel(GetFontMap(), label[i], word.props.font_index);
+    // A subset may have all numbers of a list but the next one.
+    int& asked = word.props.requested_font_index;
+    if (asked < 0) asked = word.props.font_index;
+    const int font = GetFontMap() ? GetFontMap()->GetLetterFontIndex(label[i], asked) : -1;
     if (font >= 0) word.props.font_index = font;
+    if (word.props.font_index == asked) asked = -1;
   }
 }
 

@@ -459,10 +459,10 @@ TEST(FontMap, AType3FontGetsLettersThatItLacks) {
       document->GetPage(0)->GetDictFor("Resources")->GetDictFor("Font");
   const int few = fonts.GetOrAddFont(document->GetDocPageData().GetFont(resources->GetDictFor("T")));
   ASSERT_FALSE(fonts.CoversChar(few, U'Z'));
-  const int more = fonts.GetExtendedFontIndex(U'Z', few), most = fonts.GetExtendedFontIndex(U'ź', few);
+  const int more = fonts.GetLetterFontIndex(U'Z', few), most = fonts.GetLetterFontIndex(U'ź', few);
   ASSERT_GE(more, 0);
   EXPECT_TRUE(fonts.CoversText(most, u"HZź"));
-  EXPECT_EQ(fonts.GetExtendedFontIndex(U'Z', few), more);
+  EXPECT_EQ(fonts.GetLetterFontIndex(U'Z', few), more);
   const pdf::FontPtr added = fonts.GetFontByIndex(more);
   const pdf::GlyphBox box = added->GetCharBox(fonts.GetCharCodeInFont(more, U'Z'));
   EXPECT_NEAR(box.top, 690, 60) << "as high as the other letters";

@@ -445,6 +445,17 @@ int CPWL_FontMap::GetCharFontIndex(char32_t character, FontCharset charset, int 
   return CoversChar(alike, character) ? alike : FirstThatShows(character);
 }
 
+int CPWL_FontMap::GetLetterFontIndex(char32_t character, int index) {
+  if (CoversChar(index, character)) return index;
+  if (const int extended = GetExtendedFontIndex(character, index); extended >= 0) return extended;
+  if (const int family = GetAlternateFontIndex(character, index); family >= 0) return family;
+  if (const int alike = GetLookalikeFontIndex(character, index); alike >= 0) return alike;
+  std::u16string text;
+  base::AppendUtf16CodePoint(text, character);
+  const int any = GetTextFontIndex(text, index);
+  return CoversChar(any, character) ? any : -1;
+}
+
 int CPWL_FontMap::GetTextFontIndex(std::u16string_view text, int index) {
   if (CoversText(index, text)) return index;
   const auto [character, charset] = pdf::CharsetOfText(text);

@@ -41,6 +41,7 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
 
   int DefaultFontIndex() override;
   int GetCharFontIndex(char32_t character, pdf::FontCharset charset, int index) override;
+  int GetLetterFontIndex(char32_t character, int index) override;
   int GetTextFontIndex(std::u16string_view text, int index) override;
   int GetFallbackFontIndex(char32_t character) override;
   int GetAlternateFontIndex(char32_t character, int index) override;
@@ -87,9 +88,6 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   // can be embedded so, its letters are as large as those of the other at the same font size.
   int GetLookalikeFontIndex(char32_t character, int index) override;
 
-  // The Type 3 font at `index` with a letter more, drawn like that of a lookalike; -1 if that can't be had.
-  int GetExtendedFontIndex(char32_t character, int index);
-
   // Returns whether the font shows the character in every program.
   bool CoversChar(int index, char32_t character);
   bool CoversText(int index, std::u16string_view text);
@@ -118,6 +116,9 @@ class CPWL_FontMap : public IJXQ_Edit_FontMap {
   int FirstThatShows(char32_t character, std::optional<bool> bold = std::nullopt);
   // A font whose family is called `name` or resembles it.
   pdf::FontPtr CreateDocumentFont(std::u16string_view name, pdf::FontCharset charset);
+
+  // The Type 3 font at `index` with a letter more, drawn like that of a lookalike; -1 if that can't be had.
+  int GetExtendedFontIndex(char32_t character, int index);
 
   // Returns whether the font is bold, by other subsets of its face if its own letters don't tell.
   bool IsBold(const CJXQPDF_Font& font);
