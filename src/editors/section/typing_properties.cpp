@@ -162,7 +162,7 @@ CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
 // Programs also write letter spacing as kerning, which has exceptions. Returns that of the letters up to a
 // place, in font sizes; 0 unless most of them plainly have it.
 static float LetterSpacingBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
-  constexpr int kMostWords = 24, kLeastLetters = 4;
+  constexpr int kMostWords = 24, kLeastLetters = 4, kFewOfMany = 8;
   constexpr float kPlain = 0.015f, kSame = 0.01f;
   const auto is_letter = [](const CJXQPVT_Word& word) {
     return base::MajorClassOf(word.code_point) == base::MajorClass::Letter;
@@ -184,6 +184,10 @@ static float LetterSpacingBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place
   const float usual = spacings[spacings.size() / 2];
   const auto same =
       std::ranges::count_if(spacings, [&](float spacing) { return std::abs(spacing - usual) < kSame; });
+  // Letters on whole pixels stand too far apart and too close by turns; kerning pulls few together so far.
+  const auto opposite = std::ranges::count_if(
+      spacings, [&](float spacing) { return std::abs(spacing) > kPlain && spacing * usual < 0; });
+  if (opposite * kFewOfMany > std::ssize(spacings)) return 0;
   return std::abs(usual) > kPlain && same * 3 >= std::ssize(spacings) * 2 ? usual : 0;
 }
 
