@@ -120,7 +120,8 @@ bool IsBeforeColumn(const WideGap& gap, const Words& line, std::span<const WideG
   }
   if (begin == end) {
     for (const CJXQ_FloatRect& text : texts_around) {
-      // Typewritten lines may just be as long.
+      // Blanks stand anywhere, and typewritten lines may just be as long.
+      if (text.IsEmpty()) continue;
       if (has_several_blanks && text.left < gap.blank->x) continue;
       const bool begins = std::abs(text.left - gap.behind.start) < kSameInk;
       const bool ends = std::abs(text.right - gap.behind.end) < kSameInk;

@@ -88,6 +88,16 @@ TEST(ColumnGaps, WideBlanksPartTextsUnlessTheyFillALine) {
   }
 }
 
+TEST(ColumnGaps, InvisibleTextsMakeNoColumn) {
+  Lines lines = Typewritten({u"Chair:      Anna"});
+  constexpr float kEnd = 96;
+  const auto gaps = editors::FindWideGaps(PointersTo(lines), [] {
+    return editors::AroundLines{.texts = {{kEnd, kEnd, -50, -50}}, .tick_boxes = {}};
+  });
+  ASSERT_EQ(gaps[0].size(), 1u);
+  EXPECT_TRUE(gaps[0][0].is_before_column);
+}
+
 TEST(ColumnGaps, AnswersStayBesideTheirBoxes) {
   const struct {
     const char* what;
