@@ -237,7 +237,10 @@ uint32_t CJXQPDF_CIDFont::FindCodeInEncoding(char16_t unit) const {
   const CMapCoding coding = cmap_->GetCoding();
   if (IsUnicodeCoding(coding)) return unit;
   if (coding == CMapCoding::kIdentity) {
-    if (!HasCIDToUnicode()) return face_.GetServiceGlyph(unit);
+    if (!HasCIDToUnicode()) {
+      const int glyph = face_.GetServiceGlyph(unit);
+      return glyph_map_ && glyph != 0 ? CIDFromGlyphIndex(glyph).value_or(0) : glyph;
+    }
     if (cid_is_glyph_) return GetGlyphIndex(unit).index;
     return drawn_cids_.Get(unit, [&] { return FindDrawnCID(*this, *cid_to_unicode_, unit); });
   }

@@ -130,6 +130,8 @@ TEST_F(Fonts, CidToGidMapEndsWithItsStream) {
                                                         ">>/CIDToGIDMap " + Stream("\0\0\0\x24\0"sv));
   EXPECT_EQ(GlyphName(*font, 1), "A");
   EXPECT_EQ(font->GlyphForCharCode(2).index, pdf::kNoGlyph);
+  EXPECT_EQ(font->CharCodeFromUnicode('A'), 1u);
+  EXPECT_EQ(font->CharCodeFromUnicode('B'), 0u);
 }
 
 TEST_F(Fonts, SubsetsAreWrittenWithTheFormThatTheyHave) {
