@@ -175,10 +175,13 @@ bool AreTitleAndNextText(const TextBoxBlock& block) {
 
 bool IsNextLineFar(const TextBoxBlock& block, size_t index, float least_distance) {
   constexpr float kWider = 1.35f, kFarApart = 2.5f;  // the latter are font sizes; drafts are set with two
+  constexpr float kSameDistance = 0.05f;             // in font sizes
   const float distance = DistanceBelow(block, index), font_size = block.lines[index].average_font_size;
+  // Any distance is right for lines that all have it.
+  const bool is_usual = block.lines.size() > 2 && distance < least_distance + kSameDistance * font_size;
   return AreTitleAndNextText(block) ||
          distance > kWider * std::max(std::min(distance, least_distance), font_size) ||
-         distance > kFarApart * font_size;
+         (distance > kFarApart * font_size && !is_usual);
 }
 
 // Hebrew and Arabic lines begin at their right end.

@@ -182,6 +182,7 @@ TEST(TextBoxMerge, ShortLinesEndParagraphsIfTheNextWordHadRoom) {
       {"(aaaaa) Tj (bb) ' (ccccc) '", "[aaaaa/bb/ccccc]"},
       {"(aaaaa) Tj (bbbbb) ' 20 TL (ccccc) '", "[aaaaa/bbbbb][ccccc]"},
       {"20 TL (aaaaa) Tj (bbbbb) '", "[aaaaa/bbbbb]"},
+      {"26 TL (aaaaa) Tj (bbbbb) ' (ccccc) '", "[aaaaa/bbbbb/ccccc]"},
       {"20 TL (aaaaa) Tj (Bbbbb) '", "[aaaaa][Bbbbb]"},
       {"20 TL (aaaaaaa) Tj 6 0 Td (Bbbbb) '", "[aaaaaaa][Bbbbb]"},
       {"20 TL (aa aaaa) Tj 6 0 Td (bb bb) '", "[aa aaaa/bb bb]"},
