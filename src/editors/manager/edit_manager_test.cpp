@@ -4,7 +4,9 @@
 
 #include <functional>
 
+#include "editors/manager/format_state.h"
 #include "editors/manager/grips.h"
+#include "editors/text/text_command.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/core/objects/stream_reader.h"
@@ -182,6 +184,15 @@ TEST(EditManager, HiddenThingsCannotBeSelectedButStayOnThePage) {
   EXPECT_EQ(letters, 6);
   EXPECT_EQ(paths, 1);
   EXPECT_FALSE(session.manager().ToggleHidden(nullptr));
+}
+
+TEST(EditManager, ACommandForTextEndsTheEditingOfOtherThings) {
+  EditSession session(kSquare);
+  session.Click({70, 70});
+  ASSERT_TRUE(session.manager().GetFocusHandle());
+  session.manager().GetFormatState().EditManagerRunCommand(TextCommand(CJXQPDF_SectionTextFormat()),
+                                                           &session.view, editors::Kind::Text);
+  EXPECT_FALSE(session.manager().GetFocusHandle());
 }
 
 TEST(EditManager, ACoarsePointerSelectsAPathByItsBox) {

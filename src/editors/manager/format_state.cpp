@@ -59,6 +59,11 @@ bool CJXQPDF_EditFormatState::EditManagerRunCommand(const editors::EditCommand& 
   CJXQPDF_EditHandle* focus = keep.get();
   if (!EditHandleFitsKind(focus, kind)) return false;
   if (focus && focus->IsMixedHandle()) kind = Kind::Mixed;
+  // A command for text ends the editing of anything else.
+  if (kind == Kind::Text && focus && !focus->IsTextHandle()) {
+    manager_.SetFocusHandle(nullptr);
+    focus = nullptr;
+  }
   // Commands for tables apply to the whole table even while the text of a cell has the focus.
   if (kind == Kind::Table && focus && focus->GetOwner() && focus->GetOwner()->IsTableHandle())
     focus = focus->GetOwner();

@@ -28,6 +28,7 @@ class CJXQPDF_EditFormatState {
 
   explicit CJXQPDF_EditFormatState(CJXQPDF_EditManager& manager) : manager_(manager) {}
 
+  const std::vector<Character>& GetCharacters() const { return characters_; }
   const std::vector<Line>& GetLines() const { return lines_; }
 
   // Counts edits for the application's statistics. `index` is the kind of edit; those above 5 are ignored.
