@@ -299,10 +299,23 @@ TEST(Edit, WordsStayBoldAndItalicInAnotherFamily) {
   }
 }
 
+TEST(Edit, AWordThatGetsAnotherFontKeepsItsSizeAndColour) {
+  RichEdit edit({0, 200, 0, 400});
+  const CJXQPVT_WordProps look{.font_index = 0, .font_size = 30, .fill_color = 0xFF123456};
+  edit.SetText(u"word", pdf::FontCharset::kDefault, nullptr, &look);
+  const int font = edit.GetFontMap()->FontIndexForName(u"Courier", pdf::FontCharset::kDefault);
+  edit.SetWordPropsByIndex({{2, {.font_index = font}}});
+  const CJXQPVT_WordProps changed = edit.GetAllWords()[1].props;
+  EXPECT_EQ(changed.font_index, font);
+  EXPECT_EQ(changed.font_size, 30);
+  EXPECT_EQ(changed.fill_color, look.fill_color);
+}
+
 TEST(Edit, ABlankThatIsLeftAloneKeepsItsHeightWhenThatIsDoneAgain) {
   RichEdit edit({0, 200, 0, 400});
   edit.SetText(u"Large \nbelow");
-  edit.SetWordPropsByIndex({{1, {.font_size = 30}}, {2, {.font_size = 30}}});
+  edit.SetSelByIndex(0, 2);
+  edit.SetRichFontSize(30);
   edit.SetCaretByIndex(5);
   edit.InsertReturn();
   const std::string text = edit.Describe();
@@ -326,10 +339,11 @@ TEST(Edit, UndoAndRedoLeadThroughAllTexts) {
   RichEdit edit({0, 200, 0, 400});  // it fills up now and then
   edit.SetLimitChar(600);
   edit.SetText(u"The first\ntext \u0645\u0631\u062D\u0628\u0627\n\u0E17\u0E35\u0E48 end");
-  CJXQPVT_WordProps raised;  // above the middle of its line, as texts of a page may be
-  raised.font_size = 8;
-  raised.baseline_offset = 1.5f;
   edit.EnableUndo(false);
+  edit.SetSelByIndex(1, 3);
+  edit.SetRichFontSize(8);
+  CJXQPVT_WordProps raised = edit.GetAllWords()[1].props;  // above the middle of its line, as on some pages
+  raised.baseline_offset = 1.5f;
   edit.SetWordPropsByIndex({{2, raised}, {3, raised}});
   edit.EnableUndo(true);
   const std::string first = edit.Describe();

@@ -57,6 +57,20 @@ bool AssignTypingProperty(TextProperty property, const CJXQPVT_WordProps& wanted
 
 constexpr bool IsOfSections(TextProperty property) { return property <= kAlignment; }
 
+// With all that depends on the font.
+void AssignFont(CJXQPVT_WordProps& props, const CJXQPVT_WordProps& wanted) {
+  if (props.font_index != wanted.font_index) props.char_code = wanted.char_code;
+  props.font_index = wanted.font_index;
+  props.extra_advance = wanted.extra_advance;
+  props.baseline_offset = wanted.baseline_offset;
+  props.requested_font_index = wanted.requested_font_index;
+}
+
+void AssignFontAndStyle(CJXQPVT_WordProps& props, const CJXQPVT_WordProps& wanted) {
+  AssignFont(props, wanted);
+  props.style_flags = wanted.style_flags;
+}
+
 }  // namespace
 
 bool pdf::AssignProperty(TextProperty property, const CJXQPVT_WordProps& wanted, CJXQPVT_WordProps& props) {
@@ -183,14 +197,10 @@ bool CJXQ_Edit::SetRichTextProp(TextProperty property, const CJXQPVT_SecProps* s
       CJXQPVT_WordProps& props = word.props;
       switch (property) {
         case kFontAndStyle:
-          props.style_flags = words->style_flags;
-          [[fallthrough]];
+          AssignFontAndStyle(props, *words);
+          return true;
         case kFont:
-          if (props.font_index != words->font_index) props.char_code = words->char_code;
-          props.font_index = words->font_index;
-          props.extra_advance = words->extra_advance;
-          props.baseline_offset = words->baseline_offset;
-          props.requested_font_index = words->requested_font_index;
+          AssignFont(props, *words);
           return true;
         case kBold:
           return SetSyntheticStyle(props, /*bold=*/true, words->HasStyle(pdf::word_style::kSyntheticBold));
@@ -265,7 +275,7 @@ void CJXQ_Edit::SetWordPropsByIndex(const std::map<int, CJXQPVT_WordProps>& prop
   ChangeWords(range, [&](CJXQPVT_Word& word) {
     const auto wanted = props.find(text_.WordPlaceToWordIndex(word.place));
     if (wanted == props.end()) return false;
-    word.props = wanted->second;
+    AssignFontAndStyle(word.props, wanted->second);
     return true;
   });
   Paint();
