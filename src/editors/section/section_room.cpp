@@ -492,6 +492,18 @@ void Section::EndBeforeNeighbours() {
   if (!editors::AlignInRoom(text, room, on_page)) RunOnIn(room, text);
 }
 
+// Returns by how much the letters of a line stand closer than their font sets them, as kerning has it. What
+// is typed in their place is wider by that.
+static float WidthLostToKerning(CJXQ_Edit& edit) {
+  constexpr float kMost = 0.02f;  // of the font size, for each letter; tighter ones are meant to be
+  float width = 0;
+  for (const CJXQPVT_Word& word : edit.GetAllWords()) {
+    const float lost = -word.props.extra_advance;
+    if (word.character != u' ') width += std::clamp(lost, 0.0f, kMost * word.font_size);
+  }
+  return width;
+}
+
 // Lines that run on get a plate that ends with their room.
 void Section::RunOnIn(const editors::RoomBeside& room, const editors::TextOnPage& text) {
   const CJXQ_FloatRect& plate = text.plate;
@@ -511,8 +523,9 @@ void Section::RunOnIn(const editors::RoomBeside& room, const editors::TextOnPage
       editors::FindRoomBelow(text.around, can_grow ? &*text.table : nullptr, text.line_height).has_room;
   if (room.end == plate.right || (text.line_count == 1 && !has_room)) return;
   constexpr float kLeastNewLine = 4;  // in heights of the line
+  const float kerned = text.line_count == 1 ? WidthLostToKerning(edit_) : 0;
   const float least_end = text.is_new ? text.box.left + kLeastNewLine * text.line_height
-                                      : text.box.right + editors::kRoundedPlaces;
+                                      : text.box.right + kerned + editors::kRoundedPlaces;
   const float end = std::max(room.end, least_end);
   if (end < plate.right) edit_.SetPlateRect({plate.left, end, plate.bottom, plate.top}, /*paint=*/true);
 }

@@ -740,17 +740,49 @@ TEST_P(GrowingText, WordsFromTheNextLineStandLevelWithItsText) {
 }
 
 TEST_P(GrowingText, KeepsTheLetterSpacingThatIsWrittenAsKerning) {
-  for (const float spacing : {0.06f, -0.04f}) {
-    SCOPED_TRACE(spacing);
+  const struct {
+    const char* what;
+    std::vector<float> spacings;  // of one letter after the other, in font sizes
+    float kept;
+  } cases[] = {{"apart", {0.06f}, 0.06f},
+               {"tight", {-0.04f}, -0.04f},
+               {"on whole pixels", {0.028f, 0.028f, -0.027f}, 0}};
+  constexpr std::string_view kTitle = "The wet journal";
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
     host.reset();
-    const std::string kerning = ")" + std::to_string(-1000 * spacing) + "(";
-    std::string title = "T";
-    for (const char letter : std::string_view("he wet journal")) title += kerning + letter;
-    Open("BT /F 20 Tf 50 500 Td [(" + title + ")] TJ ET");
+    std::string title;
+    for (size_t i = 0; i < kTitle.size(); ++i)
+      title +=
+          "(" + std::string(1, kTitle[i]) + ")" + std::to_string(-1000 * c.spacings[i % c.spacings.size()]);
+    Open("BT /F 20 Tf 50 500 Td [" + title + "] TJ ET");
     host->Click(0, {100, 505});
     host->Press(pdf::key::kEnd);
     host->Type(u"ZX");
-    EXPECT_NEAR(PlaceOf(u'X').x - PlaceOf(u'Z').x, 20 * (0.611f + spacing), 0.1);
+    EXPECT_NEAR(PlaceOf(u'X').x - PlaceOf(u'Z').x, 20 * (0.611f + c.kept), 0.1);
+  }
+}
+
+// Without the kerning of the page, it is a little wider.
+TEST_P(GrowingText, AWordThatIsTypedAgainStaysInItsLine) {
+  const struct {
+    const char* what;
+    std::string others, place;
+    CJXQ_PointF word;
+  } cases[] = {
+      {"before a rule", "339.3 440 1 100 re f", "/F 12 Tf 230 500 Td", {295, 503}},
+      {"in a column that is no wider",
+       "BT /F 8 Tf 50 528 Td (School of it) Tj 123 0 Td (District of it) Tj 107 0 Td (County of it) Tj "
+       "-230 -14 Td (Subject) Tj 230 0 Td (Grade 4) Tj -230 -14 Td (Time 1 hour) Tj ET",
+       "/F 8 Tf 280 500 Td",
+       {324, 502}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    host.reset();
+    Open(c.others + " BT " + c.place + " [(Full marks 2) 5 (0) 5 ( Zebus)] TJ ET");
+    host->Click(0, c.word, 0, /*times=*/2);
+    host->Type(u"20");
+    EXPECT_NEAR(HeightOf(u'Z'), 500, 0.1);
   }
 }
 

@@ -77,6 +77,15 @@ bool HasLinesOfItsOwn(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text,
   return !KeepsLines(text_editor, text, {place.left, place.left + width, place.bottom, place.top}, EndAlike);
 }
 
+// Typed letters lack the kerning of those that they replace. A line that stands by itself may get longer than
+// its column by so much.
+float RoomForKerning(CJXQPDF_PageSectionEdit& section) {
+  constexpr float kUsualKerning = 0.1f;  // of all letters together, in font sizes
+  const auto lines = section.GetSectionLineProps(0);
+  const bool is_one_line = section.GetSectionCount() == 1 && lines && lines->size() == 1;
+  return is_one_line && section.GetCurrentAlignment() == 0 ? kUsualKerning * section.GetLetterSize() : 0;
+}
+
 }  // namespace
 
 bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, Undoable undoable,
@@ -195,8 +204,9 @@ bool CJXQPDF_TableEditor::FitTextBox(Handle& text, Undoable undoable, bool keep_
   if (cell && undoable == Undoable::Yes && !text.Has(editors::handle_flag::kNewText) &&
       editors::IsAlignedAs(text, cell->GetHorizontalAlignment()))
     editors::AlignParagraphs(text, cell->GetHorizontalAlignment(), undoable);
-  const CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
+  CJXQ_FloatRect place = format().GetTextPlacementRect(*table, text);
   CJXQPDF_PageSectionEdit& section = *editors::SectionOf(text);
+  if (!place.IsEmpty()) place.right += RoomForKerning(section);
   const bool fits = !keep_lines || place.IsEmpty() ||
                     (!section.KeepsWidth() && KeepsLines(*editor, text, place, BeginAndEndAlike));
   section.SetKeepsWidth(!fits);
