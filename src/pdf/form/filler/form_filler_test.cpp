@@ -315,6 +315,28 @@ TEST(FormFiller, AHostMayMarkTheSelectedTextItself) {
   EXPECT_TRUE(test::Shows(picture, {13, 153, 0xFFFFFF}));
 }
 
+TEST(FormFiller, ALinkSeesWhatWasTypedJustBefore) {
+  for (const bool removes_link : {false, true}) {
+    test::PdfBuilder pdf;
+    const std::string field = pdf.Add(
+        "<</Subtype/Widget/FT/Tx/T(f)/DA(/F 9 Tf)/Rect[10 150 110 170]/AA<</V<</S/JavaScript/JS(V)>>>>>>");
+    const std::string link = pdf.Add("<</Subtype/Link/Rect[10 100 110 120]/A<</S/JavaScript/JS(send)>>>>");
+    pdf.AddPage("", "/Annots[" + field + " " + link + "]");
+    pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
+    test::FormSession session(pdf.Build());
+    CPDFSDK_ViewPage& view = session.Open(0);
+    std::u16string sent = u"nothing";
+    session.scripts[u"send"] = [&](const ScriptEvent&) { sent = session.Value(u"f"); };
+    session.scripts[u"V"] = [&](const ScriptEvent&) {
+      if (removes_link) view.PageViewRemoveAnnotWrapper(*view.PageViewGetAnnotByIndex(1)->GetPDFAnnot());
+    };
+    Click(session, view.page, kFirst);
+    view.OnChar(U'a', 0);
+    Click(session, view.page, kSecond);
+    EXPECT_EQ(sent, removes_link ? u"nothing" : u"a");
+  }
+}
+
 TEST(FormFiller, PopupsOpenWhereThereIsRoom) {
   struct Case {
     const char* what;

@@ -86,6 +86,9 @@ void CPDFSDK_LinkAnnotHandler::OnDraw(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot, C
 bool CPDFSDK_LinkAnnotHandler::OnPointer(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot,
                                          const pdf::PointerEvent& event) {
   if (!annot || event.kind != pdf::PointerKind::LeftDown) return false;
+  // The link may send or read the field that is being typed in.
+  environment_.EnvGetSDKDocument().KillFocusAnnot(event.keys);
+  if (annot->IsGone()) return true;
   CPDFSDK_ActionHandler& actions = environment_.EnvGetActionHandler();
   if (const CJXQPDF_Dictionary* const action = annot->GetAction()) return actions.DoActionLink(action);
   const CJXQPDF_Object* const destination = annot->GetAnnotDict()->GetDirectObjectFor("Dest");
