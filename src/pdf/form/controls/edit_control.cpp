@@ -314,8 +314,12 @@ void CPWL_EditCtrl::OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot,
   const pdf::AttachedWidget* const attached = GetAttachedData();
   if (!caret_->TakeMoved() || !attached || !attached->view || !GetSystemHandler()) return;
   const CJXQ_Matrix to_page = GetWindowMatrix() * attached->view->view_matrix.InverseOrIdentity();
-  GetSystemHandler()->GetHost().OnCaretMoved(*attached->view->page,
-                                             to_page.TransformRect(caret_->GetCaretRect()));
+  const CJXQ_FloatRect on_page = to_page.TransformRect(caret_->GetCaretRect());
+  pdf::HostEntries& host = GetSystemHandler()->GetHost();
+  host.OnCaretMoved(*attached->view->page, on_page);
+  // A field that is being left still places its caret.
+  if (GetAppearanceState() == pdf::ControlState::Pressed)
+    host.HostShowRect(attached->view->PageViewGetPageIndex(), on_page);
 }
 
 void CPWL_EditCtrl::RefreshCaret() {

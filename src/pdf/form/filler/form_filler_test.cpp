@@ -337,6 +337,29 @@ TEST(FormFiller, ALinkSeesWhatWasTypedJustBefore) {
   }
 }
 
+TEST(FormFiller, TheWindowFollowsTheCaretAndTab) {
+  struct Host : test::FormSession {
+    using FormSession::FormSession;
+    void HostShowRect(int, const CJXQ_FloatRect& area) override { shown.push_back(area); }
+    std::vector<CJXQ_FloatRect> shown;
+  } session(FormOf("/FT/Tx"));
+  CPDFSDK_ViewPage& view = session.Open(0);
+  const auto shows = [&](CJXQ_PointF in_field) {
+    const CJXQ_FloatRect field{10, 110, in_field.y - 10, in_field.y + 10};
+    const bool is_told = !session.shown.empty();
+    for (const CJXQ_FloatRect& area : std::exchange(session.shown, {})) EXPECT_TRUE(field.ContainsRect(area));
+    return is_told;
+  };
+  Click(session, view.page, kFirst);
+  session.shown.clear();
+  view.OnChar(U'a', 0);
+  EXPECT_TRUE(shows(kFirst));
+  view.OnKeyDown('A', pdf::kCtrlKey);
+  session.shown.clear();
+  view.OnKeyDown(9, 0);
+  EXPECT_TRUE(shows(kSecond));
+}
+
 TEST(FormFiller, PopupsOpenWhereThereIsRoom) {
   struct Case {
     const char* what;

@@ -125,6 +125,8 @@ bool CPDFSDK_AnnotHandlerMgr::OnKeyDown(CPDFSDK_ViewPage& view, CPDFSDK_Annot* a
   if (key == kTab && focus && (flags & (pdf::kAltKey | pdf::kCtrlKey)) == 0) {
     CPDFSDK_Annot* const next = GetNextTabAnnot(*focus, /*forward=*/(flags & pdf::kShiftKey) == 0);
     if (next && next != focus) {
+      // First, so that the caret counts where the window has no room for all of the field.
+      view.GetEnvironment().GetHost().HostShowRect(view.PageViewGetPageIndex(), next->GetRect());
       view.GetSDKDocument().FormFillEnvSetFocusAnnot(next);
       CPDFSDK_Annot* const reached = view.IsGone() ? nullptr : view.GetFocusAnnotIfOnPage();
       if (reached && reached == next && HoldsOneLine(*reached))
