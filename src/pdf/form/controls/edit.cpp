@@ -202,9 +202,8 @@ void CPWL_Edit::CopyText() {
 }
 
 void CPWL_Edit::CutText() {
-  if (!MayCopy() || IsReadOnly() || !GetEdit().IsSelected()) return;
-  CopyText();
-  Clear();
+  if (!MayCopy() || IsReadOnly() || !GetEdit().IsSelected() || !GetSystemHandler()) return;
+  if (GetSystemHandler()->SetPageObjectText(GetEdit().GetSelText())) Clear();
 }
 
 void CPWL_Edit::PasteText() {

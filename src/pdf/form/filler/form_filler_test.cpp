@@ -360,6 +360,23 @@ TEST(FormFiller, TheWindowFollowsTheCaretAndTab) {
   EXPECT_TRUE(shows(kSecond));
 }
 
+TEST(FormFiller, CutTextGoesOnlyIfTheClipboardHasIt) {
+  struct Host : test::FormSession {
+    using FormSession::FormSession;
+    bool SetClipboardText(std::u16string_view) override { return has_clipboard; }
+    bool has_clipboard = false;
+  } session(FormOf("/FT/Tx/V(kept)"));
+  CPDFSDK_ViewPage& view = session.Open(0);
+  for (const bool has_clipboard : {false, true}) {
+    session.has_clipboard = has_clipboard;
+    Click(session, view.page, kFirst);
+    view.OnKeyDown('A', pdf::kCtrlKey);
+    view.OnKeyDown('X', pdf::kCtrlKey);
+    session.sdk().KillFocusAnnot();
+    EXPECT_EQ(session.Value(u"f150"), has_clipboard ? u"" : u"kept");
+  }
+}
+
 TEST(FormFiller, PopupsOpenWhereThereIsRoom) {
   struct Case {
     const char* what;
