@@ -1,5 +1,6 @@
 #include "pdf/form/controls/control.h"
 
+#include "base/scope_exit.h"
 #include "graphics/device/render_device.h"
 #include "pdf/form/controls/painter.h"
 #include "pdf/form/controls/scroll_bar.h"
@@ -8,6 +9,12 @@
 #include "pdf/sdk/page_view.h"
 
 using pdf::ControlState;
+
+namespace {
+
+constexpr float kClipMargin = 1;  // repaints may reach out of a control by so much
+
+}  // namespace
 
 // ---- Life ----
 
@@ -22,8 +29,8 @@ void CPWL_Wnd::Create(const CPWL_CreateParams& params) {
   params_ = params;
   OnCreate(params_);
   params_.rect.Normalize();
-  rect_ = clip_ = params_.rect;
-  clip_.Inflate(1, 1);
+  rect_ = params_.rect;
+  SetClipRect(FloatRectDeflatedCopy(rect_, -kClipMargin));
   if (!params_.router) params_.router = std::make_shared<CPWL_InputRouter>();
 
   CPWL_CreateParams for_children = params_;
@@ -74,12 +81,17 @@ void CPWL_Wnd::SetOwnVisible(bool visible) {
 }
 
 void CPWL_Wnd::Move(const CJXQ_FloatRect& rect, bool reposition, bool repaint) {
+  constexpr float kFrame = 2;  // drawn around the field in use
   if (!created_) return;
-  CJXQ_FloatRect area = rect_;
+  const CJXQ_FloatRect before = rect_;
   rect_ = params_.rect = rect.Normalized();
-  if (reposition && area != rect_) RepositionChildren();
+  SetClipRect(FloatRectDeflatedCopy(rect_, -kClipMargin));
+  if (reposition && before != rect_) RepositionChildren();
   if (!repaint) return;
+  CJXQ_FloatRect area = before;
   area.Union(rect_);
+  area.Inflate(kFrame, kFrame);
+  const base::ScopedValue whole_area(clip_, area);
   InvalidateRect(&area);
 }
 

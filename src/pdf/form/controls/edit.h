@@ -10,6 +10,7 @@ class CPWL_DateEdit;
 
 namespace pdf {
 
+class ScreenCanvas;
 class UndoRecorder;
 
 // The lower half of a text control's style.
@@ -90,6 +91,7 @@ class CPWL_Edit : public CPWL_EditCtrl, private IJXQ_Edit_OprNotify {
 
   // ---- Looks ----
   CJXQ_FloatRect FrameRect() const;
+  bool LiesOnInk(const pdf::ScreenCanvas& screen, const CJXQ_FloatRect& face);
   void DrawThemedFrame(pdf::Canvas& canvas);
   void DrawCombLines(pdf::Canvas& canvas, bool is_themed);
   void DrawText(pdf::Canvas& canvas, bool is_themed);
@@ -103,4 +105,5 @@ class CPWL_Edit : public CPWL_EditCtrl, private IJXQ_Edit_OprNotify {
   std::shared_ptr<CPWL_Edit*> self_;  // undo items hold it weakly
   CJXQ_FloatRect narrow_rect_;        // without the scroll bar
   bool overflows_vertically_ = false, overflows_horizontally_ = false;
+  std::optional<bool> lies_on_ink_;  // empty until it was drawn in use
 };

@@ -304,6 +304,14 @@ void CPWL_EditCtrl::OnVertScrollPos(float y) {
   if (GetVScrollBar()) GetVScrollBar()->SetScrollPosition(y);
 }
 
+// The letters are drawn lifted.
+void CPWL_EditCtrl::OnInvalidateRect(const CJXQ_FloatRect& rect) {
+  CJXQ_FloatRect area = rect;
+  area.Translate(0, GetLetterShift());
+  area.Union(rect);
+  InvalidateRect(&area);
+}
+
 // ---- What the caret shows ----
 
 void CPWL_EditCtrl::OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot,

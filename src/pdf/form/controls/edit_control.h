@@ -89,7 +89,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   void OnVertScrollPos(float y) override;
   void OnCaret(bool is_visible, CJXQ_PointF head, CJXQ_PointF foot, const CJXQPVT_WordPlace& place) override;
   void OnContentRect(const CJXQ_FloatRect& content) override;
-  void OnInvalidateRect(const CJXQ_FloatRect& rect) override { InvalidateRect(&rect); }
+  void OnInvalidateRect(const CJXQ_FloatRect& rect) override;
 
   bool Grows() const;
   float GetPageBottom() const;

@@ -13,12 +13,9 @@ namespace {
 
 constexpr float kLookTolerance = 0.0001f;
 
-// Whether anything else than white lies under the rectangle.
-bool CoversInk(const pdf::ScreenCanvas& screen, const CJXQ_FloatRect& rect) {
+// Whether anything else than white lies under the pixels.
+bool CoversInk(const CJXQ_RenderDevice& device, const CJXQ_IntRect& pixels) {
   constexpr uint32_t kWhite = 0xFFFFFF;
-  const CJXQ_RenderDevice& device = screen.device();
-  const CJXQ_IntRect pixels =
-      screen.matrix().TransformRect(rect).GetOuterRect().Intersected({0, 0, device.width(), device.height()});
   CJXQ_DIBitmap shown;
   if (!shown.Create(pixels.Width(), pixels.Height(), DIB_Argb32)) return false;
   device.ReadBitmap(shown, pixels.left, pixels.top);
@@ -31,6 +28,16 @@ bool CoversInk(const pdf::ScreenCanvas& screen, const CJXQ_FloatRect& rect) {
 }
 
 }  // namespace
+
+// A repaint of a few letters says nothing about the rest of the page below, since outside its clip the device
+// still shows the field itself.
+bool CPWL_Edit::LiesOnInk(const pdf::ScreenCanvas& screen, const CJXQ_FloatRect& face) {
+  const CJXQ_IntRect sheet{0, 0, screen.device().width(), screen.device().height()};
+  const CJXQ_IntRect pixels = screen.matrix().TransformRect(face).GetOuterRect().Intersected(sheet);
+  const CJXQ_IntRect fresh = pixels.Intersected(screen.device().GetClipBox());
+  if (!lies_on_ink_ || fresh == pixels) lies_on_ink_ = CoversInk(screen.device(), fresh);
+  return *lies_on_ink_;
+}
 
 void CPWL_Edit::Draw(pdf::Canvas& canvas) {
   const bool is_themed =
@@ -64,7 +71,7 @@ void CPWL_Edit::DrawThemedFrame(pdf::Canvas& canvas) {
     const StateColor fill = GetStateFillColor(state);
     canvas.alpha = fill.alpha;
     canvas.FillRect(face, fill.color);
-  } else if (CoversInk(static_cast<const pdf::ScreenCanvas&>(canvas), face)) {
+  } else if (LiesOnInk(static_cast<const pdf::ScreenCanvas&>(canvas), face)) {
     canvas.alpha = GetTransparency();
     canvas.FillRect(face, GetBackgroundColor());
   } else {

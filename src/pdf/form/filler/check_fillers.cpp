@@ -69,7 +69,6 @@ void pdf::CheckableFiller::StoreData(CPDFSDK_ViewPage& view, bool /*page_closes*
   const auto* const control = static_cast<const CPWL_CheckableButton*>(FindWindow(&view));
   if (!control) return;
   GetWidget().SetChecked(control->IsChecked(), pdf::Notify::No);
-  GetWidget().InvalidateField();
   NotifyHostDataChanged();
 }
 

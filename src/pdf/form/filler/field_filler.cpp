@@ -77,7 +77,9 @@ CPWL_Wnd* CFFL_FormFiller::GetWindow(CPDFSDK_ViewPage& view, float font_size) {
   if (font_size > 0) params.text_scale_reference = font_size;
   window->control = MakeWindow(params, view);
   if (!window->control) return nullptr;
-  return (windows_[&view] = std::move(window))->control.get();
+  CPWL_Wnd* const control = (windows_[&view] = std::move(window))->control.get();
+  RepaintViewBox(view);  // a control may have a frame around it
+  return control;
 }
 
 void CFFL_FormFiller::DropWindow(const CPDFSDK_ViewPage& view) {
@@ -165,7 +167,10 @@ void CFFL_FormFiller::RepaintRect(const CJXQ_FloatRect& rect) const {
 }
 
 void CFFL_FormFiller::RepaintViewBox(CPDFSDK_ViewPage& view) {
-  RepaintRect(CJXQ_FloatRect::FromIntRect(GetViewBBox(view)));
+  constexpr float kFrame = 1;  // the frame around the field in use reaches out of its box
+  CJXQ_FloatRect area = CJXQ_FloatRect::FromIntRect(GetViewBBox(view));
+  area.Inflate(kFrame, kFrame);
+  RepaintRect(area);
 }
 
 void CFFL_FormFiller::NotifyHostDataChanged() const {
@@ -177,8 +182,7 @@ void CFFL_FormFiller::NotifyHostDataChanged() const {
 
 void CFFL_FormFiller::Hover(CPDFSDK_ViewPage& view, bool is_over) {
   CPWL_Wnd* const window = FindWindow(&view);
-  if (window && window->GetAppearanceState() != (is_over ? ControlState::Normal : ControlState::Hovered))
-    return;
+  if (window && window->GetAppearanceState() == ControlState::Pressed) return;
   if (window) window->SetAppearanceState(is_over ? ControlState::Hovered : ControlState::Normal);
   RepaintViewBox(view);
 }
@@ -298,6 +302,7 @@ bool CFFL_FormFiller::CommitValue(CPDFSDK_ViewPage& view, EventFlags flags) {
   }
   StoreData(view, page_closes);
   if (IsGone()) return true;
+  widget_.InvalidateField();  // it may stand in several places
   form_filler.OnCalculate(widget_);
   if (!IsGone()) form_filler.OnFormat(widget_);
   return true;
