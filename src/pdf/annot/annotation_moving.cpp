@@ -38,5 +38,7 @@ void AnnotMoveBy(CJXQPDF_Annot& annot, CJXQ_PointF by) {
   MoveEntries(dictionary, by);
   if (CJXQPDF_Dictionary* const popup = dictionary.GetDictFor("Popup")) MoveEntries(*popup, by);
   annot.ink_path.Transform({1, 0, 0, 1, by.x, by.y});
-  AnnotClearAppearanceCache(annot);
+  const std::scoped_lock lock(annot.GetMutex());
+  annot.appearances.border_form.reset();  // the other appearances do not depend on the place
+  if (annot.appearances.unstored) annot.appearances.unstored->rect.Translate(by.x, by.y);
 }

@@ -4,6 +4,7 @@
 
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
+#include "pdf/annot/annotation_moving.h"
 #include "pdf/annot/appearance_maker.h"
 #include "pdf/annot/free_text_entries.h"
 #include "pdf/page/form.h"
@@ -58,6 +59,17 @@ TEST(AnnotList, NumberedAnnotationsStayWhereOtherListsSeeThem) {
   EXPECT_TRUE(entry->IsReference());
   EXPECT_EQ(entry->GetDirect(), &read[1].GetDict())
       << "the first list must not be left with a freed dictionary";
+}
+
+TEST(Annotation, KeepsALookThatIsNotStoredWhereverItMoves) {
+  AnnotatedPage page("<</Subtype/Widget/AP 5 0 R/Rect[10 10 20 20]>>");
+  page[0].appearances.unstored = {.stream = test::ParseStream("<</BBox[0 0 9 9]>>", ""),
+                                  .replaces_stored = true,
+                                  .rect = {10, 20, 10, 20}};
+  EXPECT_EQ(page.CountPaths(0), 0);
+  AnnotMoveBy(page[0], {0, -5});
+  EXPECT_EQ(page.CountPaths(0), 0);
+  EXPECT_EQ(AnnotGetShownRect(page[0]), (CJXQ_FloatRect{10, 20, 5, 15}));
 }
 
 TEST(AnnotList, AnAnnotationHasOneListAndMayOutliveIt) {
