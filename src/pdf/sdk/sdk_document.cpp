@@ -69,7 +69,16 @@ void CPDFSDK_FormFillDoc::SetChanged() { environment_.SetChanged(true); }
 bool CPDFSDK_FormFillDoc::IsDocumentChanged() const { return environment_.IsChanged(); }
 
 bool CPDFSDK_FormFillDoc::CheckPermission(uint32_t permissions) const {
-  return document_.IsOwner() || (document_.GetUserPermissions() & permissions) != 0;
+  if (document_.IsOwner()) return true;
+  const uint32_t granted = document_.GetUserPermissions(/*check_revision=*/true);
+  // Revision 2 has no rights of their own for filling in and for reading aloud. Who may annotate or copy may
+  // do that, too (ISO 32000-1, table 22).
+  constexpr uint32_t kCopy = 0x10, kAnnotate = 0x20, kFillIn = 0x100, kReadAloud = 0x200;
+  if (granted != document_.GetUserPermissions()) {
+    if ((permissions & kFillIn) != 0) permissions |= kAnnotate;
+    if ((permissions & kReadAloud) != 0) permissions |= kCopy;
+  }
+  return (granted & permissions) != 0;
 }
 
 // ---- Page views ----
