@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "graphics/device/render_device.h"
+#include "graphics/device/render_device_driver.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/core/objects/device_color.h"
@@ -98,6 +99,7 @@ bool pdf::IsVisibleByFlags(const CJXQPDF_Annot& annot, bool printing) {
 void AnnotDrawBorder(const CJXQPDF_Annot& annot, CJXQ_RenderDevice& device, const CJXQ_Matrix& user_matrix,
                      const CJXQPDF_RenderOptions* options, bool printing) {
   const std::scoped_lock lock(annot.GetMutex());
+  printing |= device.GetDeviceCaps(pdf::DeviceCap::Class) == pdf::kPrinterDevice;
   const std::optional<Border> border = ReadBorder(annot, printing, options);
   if (!border || border->has_only_tiny_dashes) return;
 

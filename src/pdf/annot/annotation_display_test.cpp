@@ -4,6 +4,7 @@
 
 #include "base/scope_exit.h"
 #include "graphics/device/render_device.h"
+#include "pdf/annot/annotation_border.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/annotation_list.h"
 #include "pdf/annot/appearance_queries.h"
@@ -12,6 +13,7 @@
 #include "pdf/render/page/optional_content.h"
 #include "pdf/render/page/render_context.h"
 #include "services/engine_context.h"
+#include "testing/plain_driver.h"
 #include "testing/test_rendering.h"
 
 namespace {
@@ -120,6 +122,18 @@ TEST(AnnotationDisplay, UnderlineOfALinkStaysBelowOnATurnedPage) {
     DrawnPage page("<</Subtype/Link/Rect[80 80 120 120]/BS<</S/U/W 2>>>>", rotation);
     page.Draw(false, {});
     EXPECT_TRUE(test::Shows(page.picture, {100, 80, 0})) << rotation;
+  }
+}
+
+TEST(AnnotationDisplay, PrintersGetTheBordersThatAreToBePrinted) {
+  DrawnPage page(Annot("/Subtype/Link"));
+  for (const int device_class : {pdf::kDisplayDevice, pdf::kPrinterDevice}) {
+    test::PlainDriver::Calls calls;
+    CJXQ_RenderDevice device;
+    ASSERT_TRUE(
+        device.SetDeviceDriver(std::make_unique<test::PlainDriver>(page.picture, 0, calls, device_class)));
+    AnnotDrawBorder(*page.list->GetAnnots()[0], device, {}, nullptr);
+    EXPECT_EQ(calls.paths, device_class == pdf::kDisplayDevice);
   }
 }
 
