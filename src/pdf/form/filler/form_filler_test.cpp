@@ -377,6 +377,24 @@ TEST(FormFiller, CutTextGoesOnlyIfTheClipboardHasIt) {
   }
 }
 
+TEST(FormFiller, ATextThatLeavesItsFieldIsStoredAgainOnlyIfSomebodyTyped) {
+  struct Host : test::FormSession {
+    using FormSession::FormSession;
+    void OnFormDataStored() override { ++stored; }
+    int stored = 0;
+  } session(FormOf("/FT/Tx/Ff 4096/V(one\\rtwo\\rthree\\rfour)"));
+  CPDFSDK_ViewPage& view = session.Open(0);
+  for (const bool types : {false, true}) {
+    Click(session, view.page, kFirst);
+    if (types) {
+      view.OnChar(U'a', 0);
+      view.OnChar(U'\b', 0);
+    }
+    session.sdk().KillFocusAnnot();
+    EXPECT_EQ(session.stored, types);
+  }
+}
+
 TEST(FormFiller, PopupsOpenWhereThereIsRoom) {
   struct Case {
     const char* what;

@@ -213,6 +213,12 @@ bool CFFL_TextField::HasUnsavedChange(CPDFSDK_ViewPage& view) {
   return edit && WithPlainBreaks(edit->GetText()) != WithPlainBreaks(GetWidget().GetTextToEdit());
 }
 
+// A text that was changed and put back may have left its field higher than before.
+bool CFFL_TextField::NeedsQuietSave(CPDFSDK_ViewPage& view) {
+  const CPWL_Edit* const edit = GetEditWindow(view);
+  return edit && edit->HasGrown() && edit->IsModified();
+}
+
 void CFFL_TextField::StoreData(CPDFSDK_ViewPage& view, bool /*page_closes*/) {
   CPWL_Edit* const edit = GetEditWindow(view);
   if (!edit) return;

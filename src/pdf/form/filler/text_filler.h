@@ -55,6 +55,7 @@ class CFFL_TextField final : public pdf::TypedFieldFiller {
   CPWL_CreateParams BuildCreateParams() override;
   std::unique_ptr<CPWL_Wnd> MakeWindow(const CPWL_CreateParams& params, CPDFSDK_ViewPage& view) override;
   bool HasUnsavedChange(CPDFSDK_ViewPage& view) override;
+  bool NeedsQuietSave(CPDFSDK_ViewPage& view) override;
   void StoreData(CPDFSDK_ViewPage& view, bool page_closes) override;
 
  private:
