@@ -17,6 +17,9 @@ enum class PointerKind {
   RightDown,
   RightUp,
   RightDoubleClick,
+  MiddleDown,
+  MiddleUp,
+  MiddleDoubleClick,
 };
 
 // The point is in the space of whoever is told. Enter and Leave have none.
