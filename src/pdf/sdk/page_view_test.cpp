@@ -69,6 +69,19 @@ TEST(PageView, NothingOnAClosingPageTakesTheFocus) {
   EXPECT_EQ(session.sdk().GetFocusAnnot(), nullptr);
 }
 
+TEST(PageView, AnAnnotationIsRepaintedOnTheOtherPages) {
+  struct Host : test::FormSession {
+    using FormSession::FormSession;
+    void RepaintRect(IJXQ_Page& page, const CJXQ_FloatRect&) override { repainted.push_back(&page); }
+    std::vector<IJXQ_Page*> repainted;
+  } session(ThreeNotes());
+  const CPDFSDK_ViewPage& own = session.Open(0);
+  const CPDFSDK_ViewPage& other = session.Open(0);
+  session.repainted.clear();
+  session.sdk().RepaintOnOtherPages(own.page, *own.PageViewGetAnnotByIndex(0));
+  EXPECT_THAT(session.repainted, testing::ElementsAre(other.page));
+}
+
 TEST(FormFill, DocumentsAndPagesRunTheirActionsWhenOpened) {
   const auto script = [](const std::string& name) { return "<</S/JavaScript/JS(" + name + ")>>"; };
   test::PdfBuilder pdf;

@@ -135,6 +135,12 @@ void CPDFSDK_FormFillDoc::RemoveAllPageViews() {
   for (IJXQ_Page* const page : pages) RemovePageView(page);
 }
 
+void CPDFSDK_FormFillDoc::RepaintOnOtherPages(IJXQ_Page* page, const CPDFSDK_Annot& annot) const {
+  ForEachPageView([&](const CPDFSDK_ViewPage& view) {
+    if (view.page != KeyOf(page)) view.RepaintPageObject(annot);
+  });
+}
+
 // ---- Focus ----
 
 void CPDFSDK_FormFillDoc::ForgetFocus(const CPDFSDK_Annot& annot) {

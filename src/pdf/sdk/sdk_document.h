@@ -73,6 +73,8 @@ class CPDFSDK_FormFillDoc {
   IJXQ_Page* GetPageByIndex(int index) const;
   void RemovePageView(IJXQ_Page* page);
   void RemoveAllPageViews();
+  // Repaints the box of an annotation that shows on several pages, except on this one.
+  void RepaintOnOtherPages(IJXQ_Page* page, const CPDFSDK_Annot& annot) const;
   // In the order in which they were opened, so that what is written for them always gets the same numbers.
   template <class Function>
   void ForEachPageView(Function function) const {
