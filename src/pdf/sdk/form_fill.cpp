@@ -146,7 +146,8 @@ void FormFillDraw(const WeakEnvironment& environment, CJXQ_RenderDevice& device,
   WithSdkDocument(environment, 0, [&](CPDFSDK_FormFillDoc& document) {
     CPDFSDK_ViewPage* const view = document.FormFillEnvGetPageView(page, /*create=*/true, annotations);
     if (!view) return 0;
-    CJXQPDF_OCContext layers(document.GetPDFDocument());
+    const bool printing = (drawing.option_flags & pdf::render_flag::kPrinting) != 0;
+    CJXQPDF_OCContext layers(document.GetPDFDocument(), printing ? OCUsage::Print : OCUsage::View);
     CJXQPDF_RenderOptions options;
     options.flags = drawing.option_flags | (drawing.for_lcd ? pdf::render_flag::kSubpixelText : 0);
     options.OptionalContent = &layers;
@@ -159,9 +160,15 @@ void FormFillDraw(const WeakEnvironment& environment, CJXQ_RenderDevice& device,
     base::PartialBudget work(pdf::RenderWorkFor(document.GetPDFDocument(), device, page_to_device));
     const base::BudgetScope scope(work);
     device.SaveState();
-    const base::ScopeExit restored([&device] { device.RestoreState(); });
+    // What is being edited asks the device for its colours.
+    const CJXQPDF_RenderOptions* const own_options = device.render_options();
+    if (!own_options) device.set_render_options(&options);
+    const base::ScopeExit restored([&device, own_options] {
+      device.set_render_options(own_options);
+      device.RestoreState();
+    });
     device.SetClipRect(clip);
-    view->PageViewDraw(device, page_to_device, options);
+    view->PageViewDraw(device, page_to_device, options, drawing.hides_text_notes);
     return 0;
   });
 }

@@ -22,6 +22,7 @@ struct FormDrawing {
   bool for_lcd = false;
   bool in_night_colors = false;
   uint32_t option_flags = 0;  // of CJXQPDF_RenderOptions
+  bool hides_text_notes = false;
 };
 
 }  // namespace pdf

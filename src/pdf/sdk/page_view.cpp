@@ -324,7 +324,7 @@ bool CPDFSDK_ViewPage::IsAnnotShown(const CPDFSDK_Annot& annot, const CJXQPDF_Re
 }
 
 void CPDFSDK_ViewPage::PageViewDraw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
-                                    const CJXQPDF_RenderOptions& options) {
+                                    const CJXQPDF_RenderOptions& options, bool hides_text_notes) {
   const pdf::EventScope scope;
   view_matrix = page_to_device;
   CPDFSDK_AnnotHandlerMgr& handlers = GetEnvironment().GetAnnotHandlerMgr();
@@ -335,6 +335,7 @@ void CPDFSDK_ViewPage::PageViewDraw(CJXQ_RenderDevice& device, const CJXQ_Matrix
   for (size_t i = 0; i < annots_.size(); ++i) {
     CPDFSDK_Annot& annot = *annots_[i];
     if (annot.AsWidget() || !IsAnnotShown(annot, options)) continue;
+    if (hides_text_notes && annot.GetSubType() == "Text") continue;
     has_free_text = has_free_text || annot.GetSubType() == "FreeText";
     draw(&annot);
   }

@@ -75,8 +75,9 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   // Whether a click anywhere in the box of a path selects it, as for fingers.
   void SetPageCoarseHitFlag(bool coarse) { has_coarse_hits_ = coarse; }
   bool PageCoarseHitFlag() const { return has_coarse_hits_; }
+  // Without the notes of type "Text" if they are to be hidden: an application may list them beside the page.
   void PageViewDraw(CJXQ_RenderDevice& device, const CJXQ_Matrix& page_to_device,
-                    const CJXQPDF_RenderOptions& options);
+                    const CJXQPDF_RenderOptions& options, bool hides_text_notes = false);
   void Repaint(const CJXQ_FloatRect& area) const;
   void RepaintPageObject(const CPDFSDK_Annot& annot) const;
 

@@ -248,9 +248,15 @@ void CFFL_IFormFiller::DrawFocus(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget,
 
 // What nobody works with shows its stored appearance, which is formatted already. No script runs here.
 void CFFL_IFormFiller::OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJXQ_RenderDevice& device,
-                              const CJXQ_Matrix& matrix) {
-  if (!IsWidgetVisible(widget)) return;
+                              const CJXQ_Matrix& matrix, bool printing) {
   CFFL_FormFiller* const filler = FindFiller(widget);
+  // On paper a field looks as if nobody worked with it, unless its new value has not been stored yet.
+  if (printing && !(filler && filler->IsValid() && filler->GetWindowState(view))) {
+    widget.DrawWidgetAppearance(device, matrix, pdf::AppearanceMode::Normal);
+    if (ShowsOnState(widget)) widget.DrawCheckFallbackMark(device, matrix);
+    return;
+  }
+  if (!IsWidgetVisible(widget)) return;
   const bool has_focus = view.GetFocusAnnotIfOnPage() == &widget;
   if (filler && filler->IsValid()) {
     filler->OnDraw(view, device, matrix);

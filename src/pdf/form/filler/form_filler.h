@@ -59,7 +59,7 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
   bool HitTest(const CPDFSDK_Widget& widget, CJXQ_PointF point) const;
   CJXQ_IntRect GetViewBBox(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget);
   void OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJXQ_RenderDevice& device,
-              const CJXQ_Matrix& matrix);
+              const CJXQ_Matrix& matrix, bool printing = false);
 
   // ---- Events ----
   bool OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, const pdf::PointerEvent& event);

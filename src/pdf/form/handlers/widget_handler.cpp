@@ -9,6 +9,7 @@
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/form/widgets/widget.h"
+#include "pdf/render/page/render_options.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
@@ -80,7 +81,8 @@ bool CPDFSDK_BFAnnotHandler::HitTest(CPDFSDK_ViewPage& view, CPDFSDK_Annot& anno
 void CPDFSDK_BFAnnotHandler::OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, CJXQ_RenderDevice& device,
                                     const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options) {
   if (CPDFSDK_Widget* const widget = Fillable(annot)) {
-    filler_->OnDraw(view, *widget, device, matrix);
+    filler_->OnDraw(view, *widget, device, matrix,
+                    /*printing=*/options && options->Has(pdf::render_flag::kPrinting));
   } else if (annot) {
     annot->DrawAppearance(device, matrix, pdf::AppearanceMode::Normal, options);
   }

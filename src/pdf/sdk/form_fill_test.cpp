@@ -1,0 +1,73 @@
+#include "pdf/sdk/form_fill.h"
+
+#include <gtest/gtest.h>
+
+#include "graphics/device/render_device.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+#include "testing/test_rendering.h"
+
+namespace {
+
+// Fields and notes over a page that is all white, or all dark at night.
+CJXQ_DIBitmap DrawForm(test::FormSession& session, const CPDFSDK_ViewPage& view,
+                       const pdf::FormDrawing& drawing) {
+  const CJXQPDF_Page& page = *view.PageViewGetPDFPage();
+  CJXQ_DIBitmap picture = test::WhitePicture(page);
+  if (drawing.in_night_colors) picture.Clear(0xFF313131);
+  CJXQ_GeDevice device;
+  device.Attach(&picture);
+  FormFillDraw(session.environment, device, view.page, nullptr, {0, 0, 200, 200}, test::PageToPicture(page),
+               drawing);
+  EXPECT_EQ(device.render_options(), nullptr);
+  return picture;
+}
+
+TEST(FormFillDraw, FieldsAreDarkAtNightWhileTheyAreFilledIn) {
+  test::PdfBuilder pdf;
+  const std::string field =
+      pdf.Add("<</Subtype/Widget/T(field)/FT/Tx/F 4/Rect[20 140 120 160]/DA(/F 9 Tf)>>");
+  pdf.AddPage("", "/Annots[" + field + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
+  test::FormSession session(pdf.Build());
+  const CPDFSDK_ViewPage& view = session.Open(0);
+  session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"field"));
+  const CJXQ_DIBitmap picture = DrawForm(session, view, {.in_night_colors = true});
+  EXPECT_LT(picture.GetPixel(100, 200 - 150) & 0xFF, 0x80);
+}
+
+// A field that only paper shows, one that is in use, a picture in a layer to be printed, and a note.
+TEST(FormFillDraw, ShowsWhatIsMeantForScreenOrPaper) {
+  test::PdfBuilder pdf;
+  const std::string look =
+      "/AP<</N " + pdf.AddStream("/Subtype/Form/BBox[0 0 20 20]", "1 0 0 rg 0 0 20 20 re f") + ">>>>";
+  const std::string layer =
+      pdf.Add("<</Type/OCG/Name(a)/Usage<</Print<</PrintState/ON>>/View<</ViewState/OFF>>>>>>");
+  const std::string fields =
+      pdf.Add("<</Subtype/Widget/FT/Tx/DA(/F 9 Tf)/T(unseen)/F 36/Rect[10 10 30 30]" + look) + " " +
+      pdf.Add("<</Subtype/Widget/FT/Tx/DA(/F 9 Tf)/T(used)/F 4/Rect[50 10 70 30]" + look);
+  pdf.AddPage("", "/Annots[" + fields + "<</Subtype/Square/F 4/Rect[90 10 110 30]/OC " + layer + look +
+                      "<</Subtype/Text/F 4/Rect[130 10 150 30]" + look + "]");
+  const std::string layers = "/OCGs[" + layer + "]";
+  pdf.AddToCatalog("/AcroForm<</Fields[" + fields + "]>>/OCProperties<<" + layers +
+                   "/D<</AS[<</Event/Print/Category[/Print]" + layers + ">><</Event/View/Category[/View]" +
+                   layers + ">>]>>>>");
+  test::FormSession session(pdf.Build());
+  const CPDFSDK_ViewPage& view = session.Open(0);
+  session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"used"));
+  const struct {
+    pdf::FormDrawing drawing;
+    std::array<bool, 4> is_red;
+  } cases[] = {
+      {{}, {false, false, false, true}},
+      {{.hides_text_notes = true}, {false, false, false, false}},
+      {{.option_flags = pdf::render_flag::kPrinting}, {true, true, true, true}},
+  };
+  for (const auto& c : cases) {
+    const CJXQ_DIBitmap picture = DrawForm(session, view, c.drawing);
+    for (int i = 0; i < 4; ++i)
+      EXPECT_TRUE(test::Shows(picture, {20 + 40 * i, 20, c.is_red[i] ? 0xFF0000u : 0xFFFFFFu})) << i;
+  }
+}
+
+}  // namespace
