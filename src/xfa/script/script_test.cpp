@@ -155,6 +155,7 @@ TEST_F(FormScripts, ReachFieldsByNameInJavaScript) {
       {u"Price.clone()", "Error: Incorrect number of parameters calling method 'clone'"},
       {u"new Date(0).getTime() + Number('4')", "4"},
       {u"Currency.value + Note.rawValue", "EURhello"},
+      {u"xfa.this = 5; xfa.this === Total", "true"},
       {u"1 +", "SyntaxError: Unexpected end of input"},
   };
   ExpectResults(ScriptType::kJavaScript, cases);

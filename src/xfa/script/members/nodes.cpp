@@ -124,6 +124,8 @@ CJXQ_WideString GetMetadata(CXFA_Node&, std::optional<Value>) { return {}; }
 CJXQ_WideString GetStateless(CXFA_Node&) { return u"0"; }
 CXFA_Object* GetThis(CXFA_Node& root) { return root.GetDocument().GetScriptContext()->GetCurrentThis(); }
 
+void IgnoreThis(CXFA_Node&, Value) {}
+
 constexpr Member kNodeMembers[] = {
     Property<GetId, SetId>(u"id"),
     Property<IsContainer>(u"isContainer"),
@@ -165,7 +167,7 @@ constexpr Member kDescMembers[] = {Call<GetMetadata>(u"metadata")};
 constexpr XfaElement kScriptElement[] = {XfaElement::kScript};
 constexpr Member kScriptMembers[] = {Property<GetStateless>(u"stateless")};
 constexpr XfaElement kRootElement[] = {XfaElement::kXfa};
-constexpr Member kRootMembers[] = {Property<GetThis>(u"this")};
+constexpr Member kRootMembers[] = {Property<GetThis, IgnoreThis>(u"this")};
 
 // Properties that forms may name, and that hold nothing.
 constexpr XfaElement kIdleElements[][1] = {{XfaElement::kExclGroup},    {XfaElement::kHandler},
