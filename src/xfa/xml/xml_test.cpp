@@ -68,6 +68,15 @@ TEST(Xml, InstructionsLoseOneItemOfTheirData) {
   EXPECT_EQ(instruction.GetPairs().GetString(u"k"), u"v");
 }
 
+TEST(Xml, InstructionsKeepTheRestWhenAPairChanges) {
+  CFDE_XMLDoc document;
+  CFDE_XMLInstruction& instruction = document.CreateXmlInstruction(u"pi", u"k='v' n = \"1\" a \"b c\"");
+  instruction.SetString(u"k", u"say \"x\"");
+  instruction.SetInteger(u"new", 2);
+  instruction.RemoveAttribute(u"n");
+  EXPECT_EQ(instruction.GetAllData(), u"k='say \"x\"' new=\"2\" a \"b c\"");
+}
+
 TEST(Xml, WritesWhatReadersTakeBack) {
   CFDE_XMLDoc document;
   CFDE_XMLElement& element = document.CreateXmlElement(u"a");

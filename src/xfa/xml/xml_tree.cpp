@@ -285,6 +285,38 @@ XmlAttributes CFDE_XMLInstruction::GetPairs() const {
   return TakePairs(data);
 }
 
+template <class Change>
+void CFDE_XMLInstruction::ChangePairs(Change change) {
+  CJXQ_WideView rest = data_;
+  XmlAttributes pairs = TakePairs(rest);
+  change(pairs);
+  TrimDataFront(rest);
+  CJXQ_WideString data;
+  for (const auto& [name, value] : pairs.GetAttributes()) {
+    const char16_t quote = value.find(u'"') == value.npos ? u'"' : u'\'';
+    CJXQ_WideString text = value;
+    text.Remove(quote);  // nothing could say that it does not end the value
+    ((((data += name) += u'=') += quote) += text) += quote;
+    data += u' ';
+  }
+  data += rest;
+  if (rest.empty() && !data.empty()) data.pop_back();
+  data_ = std::move(data);
+}
+
+void CFDE_XMLInstruction::SetString(CJXQ_WideView name, CJXQ_WideView value) {
+  ChangePairs([&](XmlAttributes& pairs) { pairs.SetString(name, value); });
+}
+void CFDE_XMLInstruction::SetInteger(CJXQ_WideView name, int value) {
+  ChangePairs([&](XmlAttributes& pairs) { pairs.SetInteger(name, value); });
+}
+void CFDE_XMLInstruction::SetFloat(CJXQ_WideView name, float value) {
+  ChangePairs([&](XmlAttributes& pairs) { pairs.SetFloat(name, value); });
+}
+void CFDE_XMLInstruction::RemoveAttribute(CJXQ_WideView name) {
+  ChangePairs([&](XmlAttributes& pairs) { pairs.RemoveAttribute(name); });
+}
+
 std::vector<CJXQ_WideString> CFDE_XMLInstruction::GetData() const {
   CJXQ_WideView data = data_;
   TakePairs(data);

@@ -125,11 +125,19 @@ class CFDE_XMLInstruction final : public CFDE_XMLNode {
   const CJXQ_WideString& GetAllData() const { return data_; }
   // The pairs that stand first, and the words or quoted texts behind them.
   XmlAttributes GetPairs() const;
+  // These change one pair, or add it behind the others.
+  void SetString(CJXQ_WideView name, CJXQ_WideView value);
+  void SetInteger(CJXQ_WideView name, int value);
+  void SetFloat(CJXQ_WideView name, float value);
+  void RemoveAttribute(CJXQ_WideView name);
   std::vector<CJXQ_WideString> GetData() const;
   void AppendData(CJXQ_WideView item);
   void RemoveData(int index);  // of GetData
 
  private:
+  template <class Change>
+  void ChangePairs(Change change);
+
   CJXQ_WideString target_, data_;
 };
 
