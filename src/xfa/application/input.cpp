@@ -81,11 +81,7 @@ void FormDocument::EndInput() {
 std::optional<FormDocument::ShownInput> FormDocument::LayOutInput() const {
   CXFA_ContentLayoutItem* const item = focus_ && input_ ? focus_->FindItem() : nullptr;
   if (!item || !focus_->page_) return std::nullopt;
-  float above = 0, height = 0;  // of a field that goes on over several pages
-  for (CXFA_ContentLayoutItem* piece = item->GetFirstPiece(); piece; piece = piece->GetNextPiece()) {
-    if (piece == item) above = height;
-    height += piece->box.height;
-  }
+  const float above = item->height_above, height = item->whole_height;
   const Box place = item->GetItemRect(/*relative=*/false);
   const CJXQ_Matrix to_page = ReadForm::GetFieldMatrix(focus_->node_, place);
   const Size size = to_page.a == 0 ? Size{place.height, place.width} : Size{place.width, height};

@@ -43,13 +43,9 @@ void PageDrawing::AddItem(CXFA_ContentLayoutItem& item, Content& content) {
   CXFA_Node& node = item.GetFormNode();
   const Box place = item.GetItemRect(/*relative=*/false);
   // Each piece of a text that goes on over several pages is a window on all of it.
-  float above = 0, height = 0;
   const bool is_text = node.Is(XfaElement::kField) || node.Is(XfaElement::kDraw);
-  for (CXFA_ContentLayoutItem* piece = is_text ? item.GetFirstPiece() : &item; piece;
-       piece = is_text ? piece->GetNextPiece() : nullptr) {
-    if (piece == &item) above = height;
-    height += piece->box.height;
-  }
+  const float above = is_text ? item.height_above : 0;
+  const float height = is_text ? item.whole_height : item.box.height;
   const int turns = is_text ? QuarterTurns(node) : 0;
   const Size size = turns % 2 == 1 ? Size{height, place.width} : Size{place.width, height};
 

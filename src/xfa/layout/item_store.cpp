@@ -83,4 +83,14 @@ void LayoutItemStore::EndLayout() {
     return true;
   });
   for (auto& item : unused) Delete(std::move(item));
+  for (const auto& item : items_) {
+    if (item->GetPreviousPiece()) continue;
+    float height = 0;
+    for (CXFA_ContentLayoutItem* piece = item.get(); piece; piece = piece->GetNextPiece()) {
+      piece->height_above = height;
+      height += piece->box.height;
+    }
+    for (CXFA_ContentLayoutItem* piece = item.get(); piece; piece = piece->GetNextPiece())
+      piece->whole_height = height;
+  }
 }

@@ -74,6 +74,8 @@ class CXFA_ContentLayoutItem : public CXFA_LayoutItem {
 
   xfa::Box box;         // in the parent
   unsigned status = 0;  // bits of xfa::LayoutStatus, once it is on a page
+  // Once the layout has ended: of all pieces together, and of those before this one.
+  float whole_height = 0, height_above = 0;
 
   // Returns whether the item is seen on the screen, or in print.
   bool IsShown(xfa::LayoutStatus where) const { return (status & xfa::kVisible) && (status & where); }
