@@ -10,6 +10,7 @@
 #include "pdf/form/appearance/marks.h"
 #include "xfa/drawing/borders.h"
 #include "xfa/fields/field_data.h"
+#include "xfa/model/document.h"
 
 using enum XfaElement;
 
@@ -87,7 +88,7 @@ void ItemDrawing::DrawDrawing() {
     case kImage:
       return DrawPicture(*content, parts.value);
     default:
-      return DrawFixedText(measure_.GetShownValue(node_), parts.content);
+      return DrawFixedText(node_, parts.content);
   }
 }
 
@@ -103,7 +104,7 @@ void ItemDrawing::DrawField() {
                    .y = parts.caption.y + insets.top,
                    .width = parts.caption.width - insets.Width(),
                    .height = parts.caption.height - insets.Height()};
-    DrawFixedText(ReadShownText(*caption), room);
+    DrawFixedText(*caption, room);
   }
   if (kind == kButton) return;
   if (kind == kCheckButton) return DrawCheckButton(parts.value);
@@ -242,9 +243,21 @@ void ItemDrawing::DrawPicture(CXFA_Node& image, const Box& place) {
 
 // ---- Text ----
 
+void ItemDrawing::DrawFixedText(CXFA_Node& owner, const Box& box) {
+  const ShownText text = ReadShownText(owner);
+  if (text.IsEmpty() || box.width <= 0) return;
+  if (window_.top <= 0 && window_.bottom >= size_.height)
+    return DrawLines(FitFixedText(text, box), text.vertical_alignment, box, 0);
+  const uint64_t edit_count = owner.GetDocument().GetEditCount();
+  if (std::exchange(long_texts_.edit_count, edit_count) != edit_count) long_texts_.by_owner.clear();
+  const auto [known, is_new] = long_texts_.by_owner.try_emplace(&owner);
+  if (is_new) known->second = FitFixedText(text, box);
+  DrawLines(known->second, text.vertical_alignment, box, 0);
+}
+
 // A font that stands in for one that is not installed may be wider. Then letters are narrower rather than
 // lines lost.
-void ItemDrawing::DrawFixedText(ShownText text, const Box& box) {
+TextBox ItemDrawing::FitFixedText(const ShownText& text, const Box& box) {
   constexpr int kNarrowest = 65, kStep = 5;
   for (int scale = 100; scale >= kNarrowest; scale -= kStep) {
     ShownText narrowed = text;
@@ -252,11 +265,11 @@ void ItemDrawing::DrawFixedText(ShownText text, const Box& box) {
       for (TextSpan& span : paragraph.spans)
         span.look.horizontal_scale = span.look.horizontal_scale * scale / 100;
     }
-    const TextBox laid_out = measure_.GetTextLayout().Layout(narrowed, box.width + kRounding);
+    TextBox laid_out = measure_.GetTextLayout().Layout(narrowed, box.width + kRounding);
     const bool fits = laid_out.height <= box.height + 1 || laid_out.lines.size() <= text.paragraphs.size();
-    if (fits && !BreaksWords(laid_out)) return DrawText(narrowed, box, /*wraps=*/true);
+    if (fits && !BreaksWords(laid_out)) return laid_out;
   }
-  DrawText(text, box, /*wraps=*/true);
+  return measure_.GetTextLayout().Layout(text, box.width + kRounding);
 }
 
 void ItemDrawing::DrawText(const ShownText& text, const Box& box, bool wraps) {

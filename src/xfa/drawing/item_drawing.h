@@ -2,11 +2,19 @@
 
 // Draws what one node of the form shows: its frame, and of fields and drawings their text, mark or picture.
 
+#include <map>
+
 #include "pdf/form/appearance/canvas.h"
 #include "xfa/drawing/pictures.h"
 #include "xfa/text/field_parts.h"
 
 namespace xfa {
+
+// The lines of the form's own texts that go on over several pages, each of which shows some of them.
+struct LongTexts {
+  uint64_t edit_count = 0;  // of the form
+  std::map<const CXFA_Node*, TextBox> by_owner;
+};
 
 class ItemDrawing {
  public:
@@ -16,14 +24,15 @@ class ItemDrawing {
     float top = 0, bottom = kNoLimit;
   };
   ItemDrawing(pdf::ContentCanvas& canvas, CXFA_Node& node, Size size, Window window, FieldMeasure& measure,
-              IJXQ_Edit_FontMap& fonts, PictureStore& pictures)
+              IJXQ_Edit_FontMap& fonts, PictureStore& pictures, LongTexts& long_texts)
       : canvas_(canvas),
         node_(node),
         size_(size),
         window_(window),
         measure_(measure),
         fonts_(fonts),
-        pictures_(pictures) {}
+        pictures_(pictures),
+        long_texts_(long_texts) {}
 
   void Draw();
 
@@ -39,8 +48,9 @@ class ItemDrawing {
   void DrawComb(const Box& box, int cells);
   void DrawTypedText(const TypedText& typed, const Box& box);
   void DrawPicture(CXFA_Node& image, const Box& box);
-  // Draws text of the form's own, which its author has seen fit.
-  void DrawFixedText(ShownText text, const Box& box);
+  // Draws text of the form's own, which its author has seen fit: that of a draw or a caption.
+  void DrawFixedText(CXFA_Node& owner, const Box& box);
+  TextBox FitFixedText(const ShownText& text, const Box& box);
   // Goes on in as many lines as it takes if it `wraps`.
   void DrawText(const ShownText& text, const Box& box, bool wraps);
   void DrawLines(const TextBox& text, XfaEnum vertical_alignment, const Box& box, float shift);
@@ -53,6 +63,7 @@ class ItemDrawing {
   FieldMeasure& measure_;
   IJXQ_Edit_FontMap& fonts_;
   PictureStore& pictures_;
+  LongTexts& long_texts_;
 };
 
 }  // namespace xfa

@@ -3,7 +3,6 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/appearance/widget_appearance.h"
-#include "xfa/drawing/item_drawing.h"
 
 namespace xfa {
 
@@ -52,7 +51,7 @@ void PageDrawing::AddItem(CXFA_ContentLayoutItem& item, Content& content) {
   pdf::ContentCanvas canvas;
   ItemDrawing::Window window;
   if (turns == 0 && height > place.height + kTolerance) window = {above, above + place.height};
-  ItemDrawing(canvas, node, size, window, measure_, fonts_, pictures_).Draw();
+  ItemDrawing(canvas, node, size, window, measure_, fonts_, pictures_, long_texts_).Draw();
   if (canvas.content().empty()) return;
   const float bottom = content.page_size.y - place.Bottom();
   content.text.Raw("q\n");

@@ -6,6 +6,7 @@
 
 #include "pdf/core/objects/object.h"
 #include "pdf/page/page.h"
+#include "xfa/drawing/item_drawing.h"
 #include "xfa/drawing/pictures.h"
 #include "xfa/layout/layout_item.h"
 #include "xfa/text/field_parts.h"
@@ -44,6 +45,7 @@ class PageDrawing {
   IJXQ_Edit_FontMap& fonts_;
   FieldMeasure& measure_;
   PictureStore pictures_;
+  LongTexts long_texts_;
 };
 
 }  // namespace xfa
