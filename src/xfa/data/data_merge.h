@@ -48,7 +48,8 @@ class CXFA_DataMerge final : public IXFA_DataMerge {
 
   XfaDocument& document_;
   xfa::DataLookup lookup_;
-  bool has_prototypes_ = false;  // the template's have been filled in
-  int bindings_ = 0;             // that were made so far
-  int empty_instances_ = 0;      // made by this merge without any data
+  uint64_t merged_edit_count_ = 0;  // of the form, after it was last merged anew
+  bool has_prototypes_ = false;     // the template's have been filled in
+  int bindings_ = 0;                // that were made so far
+  int empty_instances_ = 0;         // made by this merge without any data
 };

@@ -173,6 +173,8 @@ void CXFA_DataMerge::MergeFormData() {
 void CXFA_DataMerge::RemergeFormData(bool merge) {
   // A script may ask for it while the form is being laid out.
   document_.EnsureLayoutProcessor()->RunWhenIdle([this, merge] {
+    // Each row may have a script that asks, and would get the same rows again.
+    if (merge && merged_edit_count_ == document_.GetEditCount()) return;
     CXFA_Node* const form = document_.GetPacket(u"form");
     if (form) {
       while (CXFA_Node* const child = form->GetFirstChild()) form->UnlinkChild(*child, false);
@@ -181,7 +183,10 @@ void CXFA_DataMerge::RemergeFormData(bool merge) {
     if (CXFA_Node* const data = document_.GetPacket(u"data")) data->ClearBoundNodesInSubtree();
     document_.global_bindings.clear();
     document_.pending_page_sets.clear();
-    if (merge) MergeFormData();
+    if (merge) {
+      MergeFormData();
+      merged_edit_count_ = document_.GetEditCount();
+    }
     if (form) document_.GetFormNotify()->OnFormRebuilt(*form);
     document_.EnsureLayoutProcessor()->MarkAllChanged();
   });

@@ -168,7 +168,11 @@ TEST(DataMerge, AnotherMergeKeepsTheNodesItNeeds) {
 
   form.document.GetMerge()->RemergeFormData(true);
   EXPECT_EQ(form.Form(), "f(Row(P=1))");
-  EXPECT_NE(form.Find(u"form", {u"f", u"Row"}), first);
+  CXFA_Node* const again = form.Find(u"form", {u"f", u"Row"});
+  EXPECT_NE(again, first);
+
+  form.document.GetMerge()->RemergeFormData(true);  // as the script of each row may ask
+  EXPECT_EQ(form.Find(u"form", {u"f", u"Row"}), again);
 }
 
 TEST(DataMerge, HugeMinimaEndSoon) {

@@ -3,7 +3,6 @@
 #include "xfa/data/merge.h"
 #include "xfa/model/document.h"
 #include "xfa/model/node_lists.h"
-#include "xfa/pages/layout_processor.h"
 #include "xfa/script/members/lists.h"
 
 namespace xfa {
@@ -37,16 +36,7 @@ void Recalculate(CXFA_Node& form, Arguments arguments) {
     RunBelow(form, type);
 }
 
-// The script may run for a break in the middle of a layout, which must not lose its nodes.
-void MergeAnew(XfaDocument& document, bool unbind) {
-  document.EnsureLayoutProcessor()->RunWhenIdle([&document, unbind] {
-    CXFA_Node* const record = document.GetPacket(u"record");
-    if (unbind && record) record->ClearBoundNodesInSubtree();
-    document.GetMerge()->RemergeFormData(true);
-  });
-}
-void RemergeForm(CXFA_Node& form) { MergeAnew(form.GetDocument(), true); }
-void RemergeTemplate(CXFA_Node& model) { MergeAnew(model.GetDocument(), false); }
+void MergeAnew(CXFA_Node& packet) { packet.GetDocument().GetMerge()->RemergeFormData(true); }
 
 CXFA_Object* GetFormNodes(CXFA_Node& form, CXFA_Object* data) {
   if (!data) ThrowScriptError(kMessageArgumentMismatch);
@@ -85,14 +75,14 @@ constexpr XfaElement kForms[] = {XfaElement::kForm};
 constexpr Member kFormMembers[] = {
     Call<GetFormNodes>(u"formNodes"),
     Call<Recalculate>(u"recalculate"),
-    Call<RemergeForm>(u"remerge"),
+    Call<MergeAnew>(u"remerge"),
     Property<GetChecksum, SetChecksum>(u"checksum"),
 };
 constexpr XfaElement kTemplates[] = {XfaElement::kTemplate};
 constexpr Member kTemplateMembers[] = {
     Call<HasFieldData>(u"execCalculate"), Call<HasFieldData>(u"execInitialize"),
     Call<HasFieldData>(u"execValidate"),  Call<AcceptOne>(u"formNodes"),
-    Call<AcceptOne>(u"recalculate"),      Call<RemergeTemplate>(u"remerge"),
+    Call<AcceptOne>(u"recalculate"),      Call<MergeAnew>(u"remerge"),
 };
 constexpr XfaElement kEventSubforms[] = {XfaElement::kSubform};
 constexpr Member kEventSubformMembers[] = {Call<NoArguments>(u"getInvalidObjects"),
