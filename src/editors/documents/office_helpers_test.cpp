@@ -207,7 +207,7 @@ TEST(FormFillEnvironment, SharesMoreThanTextWithOtherPrograms) {
   EXPECT_EQ(host.GetClipboardFormat("PNG"), "pixels");
 }
 
-TEST(FormFillEnvironment, RepaintsThePagesThatAFormLaysOut) {
+TEST(FormFillEnvironment, RepaintsAndTurnsThePagesThatAFormLaysOut) {
   struct Helpers : editors::OfficeHelpers {
     CPDFXFA_App& GetXfaApp() override { return app; }
     CPDFXFA_App app;
@@ -227,6 +227,12 @@ TEST(FormFillEnvironment, RepaintsThePagesThatAFormLaysOut) {
   test::FakeXfaForm& form = *engine.last_form;
   form.provider.RepaintViewRect(*form.pages[2], {10, 20, 30, 40});
   EXPECT_THAT(repainted, testing::ElementsAre(2));
+
+  int shown = 1;
+  document.SetHostCallbacks(
+      {.set_current_page = [&](int index) { shown = index; }, .get_current_page = [&] { return shown; }});
+  form.provider.GoToPage(form.provider.GetCurrentPageIndex() + 1);
+  EXPECT_EQ(shown, 2);
 }
 
 }  // namespace

@@ -114,6 +114,7 @@ struct HostCallbacks {
   std::function<void(int page_index, int annotation_index, std::string_view subtype)> on_media{};
   std::function<void(int page_index, PageViewEvent event)> on_page_view_event{};  // of a dynamic XFA form
   std::function<void(int page_index)> set_current_page{};                         // the same
+  std::function<int()> get_current_page{};                                        // the same; -1 for none
   // The application asks its user before it opens anything.
   std::function<void(std::u16string_view url, bool append)> open_url{};
   std::function<std::vector<std::u16string>(const FileDialog& dialog)> choose_files{};

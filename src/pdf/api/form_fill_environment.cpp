@@ -125,6 +125,12 @@ void FormFillEnvironment::GoToPage(int index) {
   if (index >= 0) GoToDestination(index, pdf::ZoomMode::Unknown, kTop);
 }
 
+int FormFillEnvironment::GetCurrentPageIndex() {
+  if (HasCallback(&pdf::HostCallbacks::get_current_page))
+    return CallHost(&pdf::HostCallbacks::get_current_page);
+  return current_page_ ? IndexOf(*current_page_) : -1;
+}
+
 void FormFillEnvironment::SetCurrentPageIndex(int index) {
   CallHost(&pdf::HostCallbacks::set_current_page, index);
 }

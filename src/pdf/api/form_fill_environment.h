@@ -68,7 +68,7 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   void OnEditModeChosen(int mode) override;
   void OnMediaAnnotation(int page_index, int annotation_index, std::string_view subtype) override;
   void OnPageViewEvent(int page_index, pdf::PageViewEvent event) override;
-  int GetCurrentPageIndex() override { return current_page_ ? IndexOf(*current_page_) : -1; }
+  int GetCurrentPageIndex() override;
   CJXQ_FloatRect GetPageViewRect(CPDFXFA_Page& page) override;
   void SetCurrentPageIndex(int index) override;
   void OpenUrl(std::u16string_view url, bool append) override;
