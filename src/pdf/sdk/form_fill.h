@@ -45,7 +45,8 @@ void FormFillClosePage(const pdf::WeakEnvironment& environment, IJXQ_Page* page)
 void FormFillReleaseDocumentState(const pdf::WeakEnvironment& environment);
 void FormFillExit(const pdf::WeakEnvironment& environment);
 
-// Annotations and fields, over a page that has been drawn already.
+// Annotations and fields, over a page that has been drawn already. A page that a form has laid out has no
+// other content, and is drawn whole.
 void FormFillDraw(const pdf::WeakEnvironment& environment, CJXQ_RenderDevice& device, IJXQ_Page* page,
                   CJXQPDF_AnnotList* annotations, const CJXQ_IntRect& clip, const CJXQ_Matrix& page_to_device,
                   const pdf::FormDrawing& options = {});

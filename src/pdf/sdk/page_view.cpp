@@ -18,6 +18,7 @@
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/sdk/xfa_document.h"
 #include "pdf/sdk/xfa_page.h"
 #include "pdf/writing/content_generator.h"
 
@@ -327,6 +328,12 @@ void CPDFSDK_ViewPage::PageViewDraw(CJXQ_RenderDevice& device, const CJXQ_Matrix
                                     const CJXQPDF_RenderOptions& options, bool hides_text_notes) {
   const pdf::EventScope scope;
   view_matrix = page_to_device;
+  const CPDFXFA_Document* const form = document_.GetXFADocument();
+  if (form && form->IsDynamic() && page->GetXFAPage()) {
+    if (IXFA_PageView* const laid_out = static_cast<CPDFXFA_Page*>(page->GetXFAPage())->GetPageView())
+      laid_out->Draw(device, page_to_device, options.Has(pdf::render_flag::kPrinting));
+    return;
+  }
   CPDFSDK_AnnotHandlerMgr& handlers = GetEnvironment().GetAnnotHandlerMgr();
   const auto draw = [&](CPDFSDK_Annot* annot) {
     handlers.Forward(&IPDFSDK_AnnotHandler::OnDraw, *this, annot, device, page_to_device, &options);

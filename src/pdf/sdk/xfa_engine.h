@@ -7,9 +7,11 @@
 #include <string>
 #include <string_view>
 
+#include "base/geometry.h"
 #include "pdf/core/objects/fwd.h"
 #include "pdf/sdk/fwd.h"
 
+class CJXQ_RenderDevice;
 class IXFA_DocProvider;
 
 namespace pdf {
@@ -43,6 +45,8 @@ class IXFA_PageView {
   virtual pdf::XfaRect GetViewPageRect() const = 0;
   virtual int GetViewPageIndex() const = 0;
   virtual void LoadViewPage() = 0;
+  // Everything on the page. `matrix` leads from the page, whose y grows downwards, to the device.
+  virtual void Draw(CJXQ_RenderDevice& /*device*/, const CJXQ_Matrix& /*matrix*/, bool /*printing*/) {}
 };
 
 class IXFA_Widget {

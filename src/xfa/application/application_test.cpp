@@ -6,11 +6,14 @@
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/device/render_device.h"
 #include "pdf/api/form_filling.h"
+#include "pdf/api/page_wrapper.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/page/form.h"
+#include "pdf/render/page/render_options.h"
 #include "pdf/sdk/environment.h"
+#include "pdf/sdk/form_fill.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/sdk/xfa_application.h"
 #include "testing/pdf_builder.h"
@@ -364,6 +367,50 @@ TEST(FormDocument, HighlightsFieldsThatCanBeFilledIn) {
     form.Form().Draw(*form.Form().FindFieldWidget(form.Field()), device, CJXQ_Matrix{}, c.highlighted);
     EXPECT_EQ(picture.GetPixel(25, 10) != 0xFFFFFFFF, c.shows) << c.attributes << c.highlighted;
   }
+}
+
+// The first page of a dynamic form, in the window of an application.
+struct Window {
+  explicit Window(const std::string& content)
+      : form("<subform name='g' layout='tb' w='100pt'>" + content + "</subform>", "/FT/Tx",
+             "/NeedsRendering true"),
+        page(form.document->GetPage(0)) {
+    form.PdfForm();
+  }
+
+  CJXQ_DIBitmap Draw(uint32_t flags = 0) {
+    CJXQ_DIBitmap picture;
+    picture.Create(100, 100, DIB_Rgb32);
+    picture.Clear(0xFFFFFFFF);
+    CJXQ_GeDevice device;
+    device.Attach(&picture);
+    const auto environment =
+        std::dynamic_pointer_cast<CPDFDoc_Environment>(form.document->ShareFormFillEnvironment());
+    FormFillDraw(environment, device, page->GetSdkKey(), page->GetAnnotList(), {0, 0, 100, 100}, {},
+                 {.option_flags = flags});
+    return picture;
+  }
+
+  MixedForm form;
+  pdf::PageLoad page;
+};
+
+TEST(FormPage, ShowsItsTextsBesideFieldsThatCanBeFilledIn) {
+  Window window(
+      "<draw w='100pt' h='40pt'><font size='40pt'/><value><text>MMM</text></value></draw>"
+      "<field name='a' w='100pt' h='40pt'/>");
+  const auto has_ink = [](const CJXQ_DIBitmap& picture, int top) {
+    for (int y = top; y < top + 40; ++y) {
+      for (int x = 0; x < 100; ++x) {
+        if ((picture.GetPixel(x, y) & 0xFFFFFF) != 0xFFFFFF) return true;
+      }
+    }
+    return false;
+  };
+  const CJXQ_DIBitmap on_screen = window.Draw(), on_paper = window.Draw(pdf::render_flag::kPrinting);
+  EXPECT_TRUE(has_ink(on_screen, 0) && has_ink(on_paper, 0));
+  EXPECT_TRUE(has_ink(on_screen, 40));
+  EXPECT_FALSE(has_ink(on_paper, 40));
 }
 
 TEST(TextInput, TypesAtTheCaret) {

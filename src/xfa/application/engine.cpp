@@ -14,6 +14,7 @@
 #include "pdf/sdk/xfa_providers.h"
 #include "xfa/application/form_events.h"
 #include "xfa/application/input.h"
+#include "xfa/application/render_context.h"
 #include "xfa/application/text_input.h"
 #include "xfa/application/traversal.h"
 #include "xfa/data/form_export.h"
@@ -66,6 +67,22 @@ void FormPage::LoadViewPage() {
     if (widget->GetWidgetPage() == this)
       form_.provider_.OnWidgetEvent(*widget, pdf::WidgetEvent::Added, nullptr);
   }
+}
+
+void FormPage::Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, bool printing) {
+  CJXQ_Graphics graphics;
+  graphics.Create(device);
+  CXFA_RenderContext context;
+  const auto highlight = [&](const CXFA_ContentLayoutItem& field) {
+    const FormWidget* const focus = form_.focus_;
+    if (!focus || &focus->GetNode() != &field.GetFormNode()) form_.DrawHighlight(field, device, matrix);
+  };
+  if (printing) {
+    context.StartRender(form_.GetForm(), index_, graphics, matrix, kInPrint);
+  } else {
+    context.StartRender(form_.GetForm(), index_, graphics, matrix, kOnScreen, highlight);
+  }
+  context.DoRender(nullptr);
 }
 
 int FormWidget::GetRotation() const { return CXFA_FieldData(node_).GetRotation(); }
@@ -268,18 +285,22 @@ void FormDocument::Draw(IXFA_Widget& widget, CJXQ_RenderDevice& device, const CJ
   CXFA_ContentLayoutItem* const item = static_cast<FormWidget&>(widget).FindItem();
   if (!item || !widget.GetWidgetPage()) return;
   form_->DrawItem(*item, device, matrix);
-  if (highlighted) DrawHighlight(static_cast<FormWidget&>(widget), device, matrix);
+  if (highlighted) DrawHighlight(*item, device, matrix);
 }
 
 // Over the value, not its caption. Text that is there stays as dark as it is.
-void FormDocument::DrawHighlight(const FormWidget& widget, CJXQ_RenderDevice& device,
-                                 const CJXQ_Matrix& matrix) {
+void FormDocument::DrawHighlight(const CXFA_ContentLayoutItem& field, CJXQ_RenderDevice& device,
+                                 const CJXQ_Matrix& matrix) const {
   const pdf::Argb color = provider_.GetFieldHighlightColor();
-  const auto kind = KindOf(widget.node_);
-  if (color >> 24 == 0 || kind == kButton || kind == kSignature || !MayEdit(widget.node_)) return;
-  const std::vector<ReadForm::Widget> places = form_->GetWidgets(widget.node_);
-  if (widget.piece_ >= std::ssize(places)) return;
-  const Box& box = places[widget.piece_].box;
+  CXFA_Node& node = field.GetFormNode();
+  const auto kind = KindOf(node);
+  if (color >> 24 == 0 || kind == kButton || kind == kSignature || !MayEdit(node)) return;
+  size_t piece = 0;
+  for (const CXFA_ContentLayoutItem* item = field.GetPreviousPiece(); item; item = item->GetPreviousPiece())
+    ++piece;
+  const std::vector<ReadForm::Widget> places = form_->GetWidgets(node);
+  if (piece >= places.size()) return;
+  const Box& box = places[piece].box;
   const CJXQ_FloatRect area = matrix.TransformRect({box.x, box.Right(), box.y, box.Bottom()});
   device.FillRect(area.GetOuterRect(), color, BlendType::Multiply);
 }

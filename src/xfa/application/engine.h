@@ -33,6 +33,7 @@ class FormPage final : public IXFA_PageView {
   int GetViewPageIndex() const override { return index_; }
   // Tells the document of the widgets on the page.
   void LoadViewPage() override;
+  void Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, bool printing) override;
 
  private:
   FormDocument& form_;
@@ -118,7 +119,8 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
 
   void ShowLayout();  // tells the document what has come, gone and moved since the last time
   void OnNodeChanged(CXFA_Node& node);
-  void DrawHighlight(const FormWidget& widget, CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix);
+  void DrawHighlight(const CXFA_ContentLayoutItem& field, CJXQ_RenderDevice& device,
+                     const CJXQ_Matrix& matrix) const;
   bool MayEdit(const CXFA_Node& node) const;
   FormWidget* FollowForm(const FormWidget& widget);  // to the next field; null if the form has no opinion
   void OpenList(FormWidget& widget);

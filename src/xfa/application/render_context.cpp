@@ -5,6 +5,7 @@
 
 #include "graphics/device/render_device.h"
 #include "xfa/application/read_form.h"
+#include "xfa/model/node.h"
 #include "xfa/pages/layout_processor.h"
 
 namespace {
@@ -48,10 +49,12 @@ bool CJXQ_Graphics::SetClipRect(const xfa::Box& rect) {
 }
 
 void CXFA_RenderContext::StartRender(xfa::ReadForm& form, int page, CJXQ_Graphics& graphics,
-                                     const CJXQ_Matrix& matrix, xfa::LayoutStatus where) {
+                                     const CJXQ_Matrix& matrix, xfa::LayoutStatus where,
+                                     Highlight highlight) {
   form_ = &form;
   graphics_ = &graphics;
   matrix_ = matrix;
+  highlight_ = std::move(highlight);
   items_.clear();
   next_ = 0;
   const xfa::Box clip = graphics.GetClipRect().value_or(xfa::Box());
@@ -77,7 +80,10 @@ xfa::RenderStatus CXFA_RenderContext::DoRender(IJXQ_Pause* pause) {
   constexpr int kItemsBetweenPauses = 30;
   for (int handled = 0; next_ < items_.size();) {
     CXFA_ContentLayoutItem& item = *items_[next_++];
-    if (IsInClip(item)) form_->DrawItem(item, *graphics_->GetDevice(), matrix_);
+    if (IsInClip(item)) {
+      form_->DrawItem(item, *graphics_->GetDevice(), matrix_);
+      if (highlight_ && item.GetFormNode().Is(XfaElement::kField)) highlight_(item);
+    }
     if (++handled > kItemsBetweenPauses && pause && pause->NeedToPauseNow())
       return xfa::RenderStatus::kPaused;
   }

@@ -8,6 +8,7 @@
 //   context.StartRender(form, page, graphics, page_to_device);
 //   while (context.DoRender(pause) != xfa::RenderStatus::kDone) …
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -39,9 +40,12 @@ class CJXQ_Graphics {
 
 class CXFA_RenderContext {
  public:
+  using Highlight = std::function<void(const CXFA_ContentLayoutItem& field)>;
+
   // `matrix` leads from the page, whose y grows downwards, to the device.
+  // `highlight` is called for each field once it is drawn, to show that it can be filled in.
   void StartRender(xfa::ReadForm& form, int page, CJXQ_Graphics& graphics, const CJXQ_Matrix& matrix,
-                   xfa::LayoutStatus where = xfa::kOnScreen);
+                   xfa::LayoutStatus where = xfa::kOnScreen, Highlight highlight = {});
   xfa::RenderStatus DoRender(IJXQ_Pause* pause);
   void StopRender() { items_.clear(); }
 
@@ -51,6 +55,7 @@ class CXFA_RenderContext {
   xfa::ReadForm* form_ = nullptr;
   CJXQ_Graphics* graphics_ = nullptr;
   CJXQ_Matrix matrix_;
+  Highlight highlight_;
   xfa::Box clip_;  // on the page
   std::vector<CXFA_ContentLayoutItem*> items_;
   size_t next_ = 0;
