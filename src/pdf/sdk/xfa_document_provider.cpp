@@ -63,8 +63,11 @@ bool CPDFXFA_Document::IsDocumentChanged() const {
 void CPDFXFA_Document::RepaintViewRect(const IXFA_PageView& view, const XfaRect& rect) {
   const auto [environment, page] = FindShownPage(&view);
   if (!page) return;
-  environment->GetHost().Repaint(
-      *page, {.left = rect.x, .right = rect.Right(), .bottom = rect.Bottom(), .top = rect.y});
+  constexpr float kFrame = 1;  // which may reach out of its box
+  environment->GetHost().Repaint(*page, {.left = rect.x - kFrame,
+                                         .right = rect.Right() + kFrame,
+                                         .bottom = rect.Bottom() + kFrame,
+                                         .top = rect.y - kFrame});
 }
 
 void CPDFXFA_Document::RepaintWidget(const IXFA_Widget& widget) {

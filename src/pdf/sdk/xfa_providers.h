@@ -36,6 +36,7 @@ class IXFA_DocProvider {
   virtual void MarkDocumentChanged() = 0;
   virtual bool IsDocumentChanged() const = 0;
 
+  virtual void RepaintViewRect(const IXFA_PageView& view, const pdf::XfaRect& rect) = 0;
   virtual void RepaintWidget(const IXFA_Widget& widget) = 0;
   virtual void ShowCaret(const IXFA_Widget& widget, bool visible, const pdf::XfaRect& anchor) = 0;
   // The popup, moved to the roomier side of its anchor; nothing if neither has room.
@@ -83,7 +84,6 @@ class IXFA_DocProvider {
   virtual bool SetGlobalProperty(std::string_view name, const pdf::ScriptValue& value) = 0;
 
   // ---- Offered to any engine; the one in src/xfa does without ----
-  virtual void RepaintViewRect(const IXFA_PageView& view, const pdf::XfaRect& rect) = 0;
   // Makes the nearest page that exists the current one, and returns its index.
   virtual int ClampPageIndex(int index) = 0;
   virtual std::u16string GetDocumentURL() const = 0;

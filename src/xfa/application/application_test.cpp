@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <map>
+#include <stdexcept>
 
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/device/render_device.h"
@@ -262,7 +263,11 @@ struct MixedForm {
         was_asked_for_scripts = true;
         return nullptr;
       }
+      void Repaint(CPDFXFA_Page&, const CJXQ_FloatRect& area) override {
+        repainted.push_back(area.Normalized());
+      }
       bool was_asked_for_scripts = false;
+      std::vector<CJXQ_FloatRect> repainted;  // y grows downwards
     } host;
   } helpers;
   std::unique_ptr<test::WrappedDocument> document;
@@ -378,6 +383,14 @@ struct Window {
     form.PdfForm();
   }
 
+  CXFA_Node& Find(const char16_t* name) {
+    CXFA_Node* const form_node = form.Form().GetForm().GetXfaDocument().GetPacket(u"form");
+    for (CXFA_Node& node : form_node->Descendants()) {
+      if (node.GetName() == name) return node;
+    }
+    throw std::invalid_argument("no such node");
+  }
+
   CJXQ_DIBitmap Draw(uint32_t flags = 0) {
     CJXQ_DIBitmap picture;
     picture.Create(100, 100, DIB_Rgb32);
@@ -411,6 +424,52 @@ TEST(FormPage, ShowsItsTextsBesideFieldsThatCanBeFilledIn) {
   EXPECT_TRUE(has_ink(on_screen, 0) && has_ink(on_paper, 0));
   EXPECT_TRUE(has_ink(on_screen, 40));
   EXPECT_FALSE(has_ink(on_paper, 40));
+}
+
+TEST(FormPage, TellsWhereItHasChanged) {
+  const std::string text =
+      "<draw name='t' w='60pt' h='20pt'><font size='18pt'/><value><text name='v'>MMM</text></value></draw>";
+  struct Case {
+    const char* what;
+    std::string content;
+    std::function<void(Window&)> change;
+  };
+  const Case cases[] = {
+      {"a row with a text comes", "<subform name='r'><occur max='-1'/>" + text + "</subform>",
+       [](Window& window) { window.Find(u"r").FindInstanceManager()->SetInstanceCount(2); }},
+      {"a field grows above a text",
+       "<field name='a' w='60pt'><ui><textEdit multiLine='1'/></ui></field>" + text,
+       [](Window& window) {
+         window.form.Form().GetForm().GetEvents().EnterValue(window.Find(u"a"), u"1\n2\n3",
+                                                             xfa::ValueKind::kRaw);
+       }},
+      {"a text is hidden", text,
+       [](Window& window) {
+         window.Find(u"t").WriteEnumValue(XfaAttribute::kPresence, XfaEnum::kInvisible, /*notify=*/true);
+       }},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    Window window(c.content);
+    const CJXQ_DIBitmap before = window.Draw();
+    const std::vector<CJXQ_FloatRect>& told = window.form.helpers.host.repainted;
+    window.form.helpers.host.repainted.clear();
+    c.change(window);
+    window.form.Form().GetForm().GetEvents().RunEvent(window.Find(u"g"), xfa::EventType::kClick, false,
+                                                      nullptr);
+    const CJXQ_DIBitmap after = window.Draw();
+    int changed = 0, missed = 0;
+    for (int i = 0; i < 100 * 100; ++i) {
+      const int x = i % 100, y = i / 100;
+      if (before.GetPixel(x, y) == after.GetPixel(x, y)) continue;
+      ++changed;
+      missed += std::ranges::none_of(told, [=](const CJXQ_FloatRect& area) {
+        return x + 1 > area.left && x < area.right && y + 1 > area.bottom && y < area.top;
+      });
+    }
+    EXPECT_GT(changed, 0);
+    EXPECT_EQ(missed, 0);
+  }
 }
 
 TEST(TextInput, TypesAtTheCaret) {

@@ -207,10 +207,13 @@ void FormDocument::ShowLayout() {
   };
   std::vector<Arrival> arrivals;
   std::map<const CXFA_Node*, int> pieces;
+  std::vector<FormPage::ShownItem> shown;
   const auto visit = [&](auto& self, CXFA_LayoutItem& parent, FormPage& page) -> void {
     for (CXFA_LayoutItem* item = parent.GetFirstChild(); item; item = item->GetNextSibling()) {
       CXFA_ContentLayoutItem* const content = item->AsContent();
       CXFA_Node& node = item->GetFormNode();
+      if (content && content->IsShown(kOnScreen))
+        shown.push_back({&node, content->GetItemRect(/*relative=*/false)});
       if (content && node.Is(kField)) {
         const int piece = pieces[&node]++;
         if (!content->IsShown(kOnScreen)) continue;
@@ -227,6 +230,9 @@ void FormDocument::ShowLayout() {
   for (int i = 0; i < CountViewPages(); ++i) {
     IXFA_LayoutPage* const page = layout.GetPageAt(i);
     visit(visit, static_cast<CXFA_ContainerLayoutItem&>(*page), *pages_[i]);
+    const auto former = std::exchange(pages_[i]->shown_, std::exchange(shown, {}));
+    if (former && former != pages_[i]->shown_)
+      provider_.RepaintViewRect(*pages_[i], pages_[i]->GetViewPageRect());
   }
   std::vector<const FormWidget*> present(order_.begin(), order_.end());
   std::ranges::sort(present);
@@ -253,10 +259,16 @@ void FormDocument::OnNodeChanged(CXFA_Node& node) {
   }
   provider_.MarkDocumentChanged();
   if (focus_ && &focus_->node_ == &node && input_ && !input_->HasChanged()) StartInput();
-  for (int piece = 0;; ++piece) {
-    const auto found = widgets_.find({&node, piece});
-    if (found == widgets_.end()) return;
-    if (found->second->page_) provider_.RepaintWidget(*found->second);
+  Repaint(node);
+}
+
+void FormDocument::Repaint(const CXFA_Node& node) {
+  CXFA_LayoutItem* const first = node.GetLayoutItem();
+  for (CXFA_ContentLayoutItem* item = first ? first->AsContent() : nullptr; item;
+       item = item->GetNextPiece()) {
+    const IXFA_LayoutPage* const page = item->GetPageOfItem();
+    const IXFA_PageView* const view = page ? GetViewPage(page->IndexOfPage()) : nullptr;
+    if (view) provider_.RepaintViewRect(*view, item->GetItemRect(/*relative=*/false));
   }
 }
 

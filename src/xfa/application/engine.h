@@ -36,8 +36,17 @@ class FormPage final : public IXFA_PageView {
   void Draw(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, bool printing) override;
 
  private:
+  friend class FormDocument;
+
+  struct ShownItem {
+    const CXFA_Node* node;
+    Box box;
+    bool operator==(const ShownItem&) const = default;
+  };
+
   FormDocument& form_;
   const int index_;
+  std::optional<std::vector<ShownItem>> shown_;  // as last told
 };
 
 // A field on a page, or the part of it that fits there.
@@ -118,6 +127,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   friend class FormWidget;
 
   void ShowLayout();  // tells the document what has come, gone and moved since the last time
+  void Repaint(const CXFA_Node& node);
   void OnNodeChanged(CXFA_Node& node);
   void DrawHighlight(const CXFA_ContentLayoutItem& field, CJXQ_RenderDevice& device,
                      const CJXQ_Matrix& matrix) const;
