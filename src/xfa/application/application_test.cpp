@@ -472,6 +472,13 @@ TEST(FormPage, TellsWhereItHasChanged) {
   }
 }
 
+TEST(FormDocument, SendsDataThatCanBeReadAlone) {
+  MixedForm form("<field name='a'/>");
+  CFDE_XMLDoc sent;
+  ASSERT_TRUE(sent.LoadXML(CJXQ_WideString::FromUTF8(form.Form().SavePacket("data").value())));
+  EXPECT_EQ(sent.GetRoot().GetFirstElement()->GetNamespaceURI(), u"http://www.xfa.org/schema/xfa-data/1.0/");
+}
+
 TEST(TextInput, TypesAtTheCaret) {
   xfa::TextInput line(u"ab", /*has_lines=*/false);
   line.Press(37, false, false);  // left

@@ -43,6 +43,22 @@ std::optional<size_t> FindLabel(const std::vector<CJXQ_WideString>& labels, CJXQ
   return found == labels.end() ? std::nullopt : std::optional<size_t>(found - labels.begin());
 }
 
+// Declares the prefixes that the elements around this one declare: what is sent must be readable alone.
+std::string SaveAlone(CFDE_XMLElement& element) {
+  XmlAttributes added;
+  for (CFDE_XMLNode* parent = element.GetParent(); parent; parent = parent->GetParent()) {
+    const CFDE_XMLElement* const outer = parent->AsElement();
+    for (const XmlAttribute& attribute : outer ? outer->GetAttributes() : std::vector<XmlAttribute>()) {
+      if (!attribute.name.starts_with(u"xmlns:") || element.HasAttribute(attribute.name)) continue;
+      element.SetString(attribute.name, attribute.value);
+      added.SetString(attribute.name, attribute.value);
+    }
+  }
+  std::string text(SaveXMLNode(element).UTF8Encode());
+  for (const XmlAttribute& attribute : added.GetAttributes()) element.RemoveAttribute(attribute.name);
+  return text;
+}
+
 // Names may lead to attributes, which only scripts know, and "Row.[Price > 3]" runs one.
 bool MayNeedScripts(const CXFA_Node& node) {
   if (node.Is(kScript) || node.Is(kSetProperty) || node.Is(kBindItems)) return true;
@@ -164,8 +180,8 @@ std::optional<std::string> FormDocument::SavePacket(std::string_view name) const
   if (!node || (name != "datasets" && name != "data" && name != "form")) return std::nullopt;
   if (name == "form") return SaveFormXml(*node).UTF8Encode();
   if (CXFA_Node* const data = form.GetPacket(u"data")) MarkDataGroups(*data);
-  const CFDE_XMLElement* const xml = node->GetXmlElement();
-  return xml ? std::optional<std::string>(SaveXMLNode(*xml).UTF8Encode()) : std::nullopt;
+  CFDE_XMLElement* const xml = node->GetXmlElement();
+  return xml ? std::optional(SaveAlone(*xml)) : std::nullopt;
 }
 
 bool FormDocument::RunDocumentEvent(pdf::XfaDocumentEvent event) {
