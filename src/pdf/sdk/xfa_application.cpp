@@ -1,6 +1,7 @@
 #include "pdf/sdk/xfa_application.h"
 
 #include <map>
+#include <utility>
 
 #include "pdf/sdk/form_environment.h"
 
@@ -10,6 +11,8 @@ using pdf::XfaRuntimeState;
 namespace {
 
 constexpr size_t kLongestResponse = 1023;
+
+thread_local std::weak_ptr<pdf::FormEnvironment> environment_in_turn;
 
 class CXFA_FWLAdapterTimerMgr final : public IFWL_AdapterTimerMgr {
  public:
@@ -83,8 +86,15 @@ bool CPDFXFA_App::RemoveEnvironment(const pdf::FormEnvironment* environment) {
                        [&](const auto& watched) { return watched.lock().get() == environment; }) > 0;
 }
 
+// A dialog may let the user work in another document, whose turn then lies within this one.
+std::shared_ptr<void> CPDFXFA_App::TakeTurn(const std::weak_ptr<pdf::FormEnvironment>& environment) {
+  const auto before = std::exchange(environment_in_turn, environment);
+  return {nullptr, [before](void*) { environment_in_turn = before; }};
+}
+
 // Keeps its environment alive: a dialog may run long, and close documents.
-std::shared_ptr<pdf::FormHost> CPDFXFA_App::FirstHost() const {
+std::shared_ptr<pdf::FormHost> CPDFXFA_App::CurrentHost() const {
+  if (const auto environment = environment_in_turn.lock()) return {environment, &environment->GetHost()};
   const std::scoped_lock lock(mutex_);
   for (const auto& watched : environments_) {
     if (const auto environment = watched.lock()) return {environment, &environment->GetHost()};
@@ -103,33 +113,33 @@ std::u16string CPDFXFA_App::GetAppType() const {
 }
 
 std::u16string CPDFXFA_App::GetAppName() const {
-  const auto host = FirstHost();
+  const auto host = CurrentHost();
   const std::u16string name = host ? host->GetAppName() : std::u16string();
   return name.empty() ? u"Acrobat" : name;  // for which forms test
 }
 
 std::u16string CPDFXFA_App::GetLanguage() const {
-  const auto host = FirstHost();
+  const auto host = CurrentHost();
   return host ? host->GetLanguage() : u"";
 }
 
 std::u16string CPDFXFA_App::GetPlatform() const {
-  const auto host = FirstHost();
+  const auto host = CurrentHost();
   return host ? host->GetPlatform() : u"";
 }
 
 void CPDFXFA_App::Beep(int type) {
-  if (const auto host = FirstHost()) host->Beep(type);
+  if (const auto host = CurrentHost()) host->Beep(type);
 }
 
 void CPDFXFA_App::SetCursor(int cursor) {
-  if (const auto host = FirstHost()) host->SetCursor(cursor);
+  if (const auto host = CurrentHost()) host->SetCursor(cursor);
 }
 
 std::optional<pdf::MessageAnswer> CPDFXFA_App::MessageBox(std::u16string_view message,
                                                           std::u16string_view title, int icon, int buttons) {
   using pdf::MessageAnswer, pdf::MessageButtons, pdf::MessageIcon;
-  const auto host = FirstHost();
+  const auto host = CurrentHost();
   if (!host) return std::nullopt;
   const int answer = host->Alert(
       message, title, ValueOr(buttons, MessageButtons::Ok, MessageButtons::YesNoCancel, MessageButtons::Ok),
@@ -138,34 +148,34 @@ std::optional<pdf::MessageAnswer> CPDFXFA_App::MessageBox(std::u16string_view me
 }
 
 std::u16string CPDFXFA_App::Response(const pdf::Question& question) {
-  const auto host = FirstHost();
+  const auto host = CurrentHost();
   return host ? host->Ask(question).substr(0, kLongestResponse) : u"";
 }
 
 std::vector<std::u16string> CPDFXFA_App::ShowFileDialog(const pdf::FileDialog& dialog) {
-  const auto host = FirstHost();
+  const auto host = CurrentHost();
   return host ? host->ChooseFiles(dialog) : std::vector<std::u16string>();
 }
 
 std::shared_ptr<IJXQ_FileRead> CPDFXFA_App::DownloadURL(std::u16string_view url) {
-  const auto host = FirstHost();
+  const auto host = CurrentHost();
   if (!host || !host->Permits(OutsideAccess::Download, url)) return nullptr;
   std::optional<HostFileHandler> file = host->Download(url);
   return file ? std::make_shared<CPDFSDK_FileStream>(std::move(*file)) : nullptr;
 }
 
 std::optional<std::u16string> CPDFXFA_App::PostRequestURL(const pdf::WebRequest& request) {
-  const auto host = FirstHost();
+  const auto host = CurrentHost();
   if (!host || !host->Permits(OutsideAccess::Post, request.url)) return std::nullopt;
   return host->Post(request);
 }
 
 bool CPDFXFA_App::PutRequestURL(const pdf::WebRequest& request) {
-  const auto host = FirstHost();
+  const auto host = CurrentHost();
   return host && host->Permits(OutsideAccess::Upload, request.url) && host->Put(request);
 }
 
 std::unique_ptr<IFWL_AdapterTimerMgr> CPDFXFA_App::NewAdapterTimerMgr() {
-  const auto host = FirstHost();
+  const auto host = CurrentHost();
   return host ? std::make_unique<CXFA_FWLAdapterTimerMgr>(host) : nullptr;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 // The application as an XFA engine sees it, and the holder of that engine. Questions go to the host of the
-// oldest environment that still lives.
+// document whose events run, else to that of the oldest environment that still lives.
 
 #include <atomic>
 #include <memory>
@@ -29,6 +29,8 @@ class CPDFXFA_App final : public IXFA_AppProvider {
   // Environments are only watched. Both return whether they did anything.
   bool AddEnvironment(const std::shared_ptr<pdf::FormEnvironment>& environment);
   bool RemoveEnvironment(const pdf::FormEnvironment* environment);
+  // Until the returned object goes, this thread's questions go to the host of this environment.
+  std::shared_ptr<void> TakeTurn(const std::weak_ptr<pdf::FormEnvironment>& environment);
 
   void SetAppType(std::u16string_view type) override;
   std::u16string GetAppType() const override;
@@ -51,7 +53,7 @@ class CPDFXFA_App final : public IXFA_AppProvider {
   std::unique_ptr<IFWL_AdapterTimerMgr> NewAdapterTimerMgr() override;
 
  private:
-  std::shared_ptr<pdf::FormHost> FirstHost() const;
+  std::shared_ptr<pdf::FormHost> CurrentHost() const;
 
   mutable std::mutex mutex_;  // of the environments and the type
   std::vector<std::weak_ptr<pdf::FormEnvironment>> environments_;

@@ -46,6 +46,7 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   std::shared_ptr<CPDFXFA_Page> FindPageByView(const IXFA_PageView* view) const;
 
   // These are defined in xfa_document_provider.cpp.
+  std::shared_ptr<void> TakeTurn() override;
   void MarkDocumentChanged() override;
   bool IsDocumentChanged() const override;
   void RepaintViewRect(const IXFA_PageView& view, const pdf::XfaRect& rect) override;

@@ -5,6 +5,7 @@
 #include "base/numbers.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/sdk/form_environment.h"
+#include "pdf/sdk/xfa_application.h"
 #include "pdf/sdk/xfa_document.h"
 #include "pdf/sdk/xfa_page.h"
 
@@ -50,6 +51,8 @@ CPDFXFA_Document::ShownPage CPDFXFA_Document::FindShownPage(const IXFA_PageView*
   const ShownPage shown{environment_.lock(), FindPageByView(view)};
   return shown.environment && shown.page ? shown : ShownPage();
 }
+
+std::shared_ptr<void> CPDFXFA_Document::TakeTurn() { return app_.TakeTurn(environment_); }
 
 void CPDFXFA_Document::MarkDocumentChanged() {
   if (const auto environment = environment_.lock()) environment->SetChanged(true);

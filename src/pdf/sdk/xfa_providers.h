@@ -33,6 +33,9 @@ class IXFA_DocProvider {
  public:
   virtual ~IXFA_DocProvider() = default;
 
+  // Until the returned object goes, messages and questions come up in the window of this document.
+  virtual std::shared_ptr<void> TakeTurn() { return nullptr; }
+
   virtual void MarkDocumentChanged() = 0;
   virtual bool IsDocumentChanged() const = 0;
 

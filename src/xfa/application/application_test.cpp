@@ -266,8 +266,12 @@ struct MixedForm {
       void Repaint(CPDFXFA_Page&, const CJXQ_FloatRect& area) override {
         repainted.push_back(area.Normalized());
       }
+      int Alert(std::u16string_view, std::u16string_view, pdf::MessageButtons, pdf::MessageIcon) override {
+        return ++alerts;
+      }
       bool was_asked_for_scripts = false;
       std::vector<CJXQ_FloatRect> repainted;  // y grows downwards
+      int alerts = 0;
     } host;
   } helpers;
   std::unique_ptr<test::WrappedDocument> document;
@@ -469,6 +473,16 @@ TEST(FormPage, TellsWhereItHasChanged) {
     }
     EXPECT_GT(changed, 0);
     EXPECT_EQ(missed, 0);
+  }
+}
+
+TEST(FormDocument, AsksItsOwnUserWhileAnotherFormIsOpen) {
+  const std::string field =
+      "<field name='a'><calculate override='warning'><script>1</script></calculate></field>";
+  MixedForm first(field), second(field);
+  for (MixedForm* const form : {&second, &first}) {
+    form->Form().GetForm().GetEvents().EnterValue(form->Field(), u"7", xfa::ValueKind::kRaw);
+    EXPECT_EQ(form->helpers.host.alerts, 1);
   }
 }
 

@@ -23,7 +23,9 @@ constexpr int kWarningIcon = 1, kOkButton = 0, kYesNoButtons = 2;
 // When the outermost event has ended, calculations, validations and the layout follow.
 class FormEvents::Scope {
  public:
-  explicit Scope(FormEvents& events) : events_(events) { ++events_.depth_; }
+  explicit Scope(FormEvents& events) : events_(events) {
+    if (events_.depth_++ == 0 && events_.document_) turn_ = events_.document_->TakeTurn();
+  }
   Scope(const Scope&) = delete;
   Scope& operator=(const Scope&) = delete;
   ~Scope() {
@@ -33,6 +35,7 @@ class FormEvents::Scope {
 
  private:
   FormEvents& events_;
+  std::shared_ptr<void> turn_;  // of the document, to speak with its user
 };
 
 void FormEvents::Attach(XfaDocument& form) {
