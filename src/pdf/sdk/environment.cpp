@@ -1,5 +1,6 @@
 #include "pdf/sdk/environment.h"
 
+#include "pdf/annot/annotation_entries.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/actions/action_handler.h"
 #include "pdf/form/filler/form_filler.h"
@@ -119,6 +120,34 @@ void CPDFDoc_Environment::SetFieldValue(std::u16string_view full_name, std::u16s
   } else {
     field->FormFieldSetValue(field->IsChoice() ? value : shown, pdf::Notify::Yes);
   }
+}
+
+void CPDFDoc_Environment::SetFieldUse(std::u16string_view full_name, std::u16string_view mark,
+                                      pdf::FieldUse use) {
+  const pdf::EventScope scope;
+  CPDFSDK_InterForm& form = document_->FormFillGetOrCreateInterForm();
+  CJXQPDF_FormField* const field = form.GetInterForm().GetFieldByName(full_name);
+  if (!field) return;
+  bool is_changed = field->HasFlag(pdf::field_flag::kReadOnly) == use.is_open;
+  field->SetReadOnly(!use.is_open);
+  for (const CJXQPDF_FormControl* const control : field->GetControls()) {
+    if (!mark.empty() && control->FormControlGetExportValue() != mark) continue;
+    CJXQPDF_Dictionary& widget = control->GetWidget();
+    const int old_flags = widget.GetIntegerFor("F");
+    int flags = old_flags & ~(pdf::kAnnotInvisible | pdf::kAnnotHidden | pdf::kAnnotNoView);
+    if (use.is_in_print) {
+      flags |= pdf::kAnnotPrint | (use.is_on_screen ? 0 : pdf::kAnnotNoView);
+    } else {
+      flags = use.is_on_screen ? flags & ~pdf::kAnnotPrint : flags | pdf::kAnnotHidden;
+    }
+    if (flags == old_flags) continue;
+    widget.SetIntegerFor("F", flags);
+    widget.MarkChanged();
+    is_changed = true;
+  }
+  if (!is_changed) return;
+  SetChanged(true);
+  form.InvalidateField(*field);
 }
 
 // ---- XFA ----

@@ -63,6 +63,7 @@ class CPDFDoc_Environment final : public pdf::FormEnvironment {
   void SetFieldValue(std::u16string_view full_name, std::u16string_view value,
                      std::u16string_view shown) override;
   void SetXfaWidgetHandler(pdf::XfaWidgetHandler* handler) override { xfa_widgets_ = handler; }
+  void SetFieldUse(std::u16string_view full_name, std::u16string_view mark, pdf::FieldUse use) override;
   void AddXfaWidget(CPDFXFA_Page& page, IXFA_Widget& widget) override;
   void RemoveXfaWidget(CPDFXFA_Page& page, IXFA_Widget& widget) override;
   bool FocusXfaWidget(IXFA_Widget* widget) override;

@@ -24,6 +24,12 @@ struct XfaFormSettings {
   uint32_t highlight_argb = 0;
 };
 
+// What people can do with a field.
+struct FieldUse {
+  bool is_open = true;  // it can be filled in
+  bool is_on_screen = true, is_in_print = true;
+};
+
 class FormEnvironment {
  public:
   explicit FormEnvironment(FormHost& host) : host_(host) {}
@@ -50,6 +56,8 @@ class FormEnvironment {
   // Marks and choices take the value, others the text that shows.
   virtual void SetFieldValue(std::u16string_view /*full_name*/, std::u16string_view /*value*/,
                              std::u16string_view /*shown*/) {}
+
+  virtual void SetFieldUse(std::u16string_view /*full_name*/, std::u16string_view /*mark*/, FieldUse) {}
 
   virtual void SetXfaWidgetHandler(XfaWidgetHandler* /*null when the form closes*/) {}
   virtual void AddXfaWidget(CPDFXFA_Page&, IXFA_Widget&) {}

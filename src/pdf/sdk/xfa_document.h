@@ -62,6 +62,7 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   bool FocusWidget(IXFA_Widget* widget) override;
   void SetPdfField(std::u16string_view full_name, std::u16string_view value,
                    std::u16string_view shown) override;
+  void SetPdfFieldUse(std::u16string_view full_name, std::u16string_view mark, pdf::FieldUse use) override;
   void OnPageViewEvent(IXFA_PageView& view, pdf::PageViewEvent event) override;
   void OnWidgetEvent(IXFA_Widget& widget, pdf::WidgetEvent event, const IXFA_PageView* former_view) override;
   int GetProviderPageCount() const override;

@@ -210,6 +210,11 @@ void CPDFXFA_Document::SetPdfField(std::u16string_view full_name, std::u16string
   if (const auto environment = environment_.lock()) environment->SetFieldValue(full_name, value, shown);
 }
 
+void CPDFXFA_Document::SetPdfFieldUse(std::u16string_view full_name, std::u16string_view mark,
+                                      pdf::FieldUse use) {
+  if (const auto environment = environment_.lock()) environment->SetFieldUse(full_name, mark, use);
+}
+
 bool CPDFXFA_Document::AreValidationsOn() const {
   const pdf::XfaFormSettings* settings = SettingsOf(environment_);
   return !settings || settings->validates;

@@ -13,6 +13,7 @@
 
 #include "base/geometry.h"
 #include "base/wide_string.h"
+#include "pdf/sdk/form_environment.h"
 #include "pdf/sdk/form_host.h"
 #include "pdf/sdk/xfa_engine.h"
 #include "pdf/sdk/xfa_export.h"
@@ -59,6 +60,9 @@ class IXFA_DocProvider {
   // The PDF field over one of the form's has another value now: that which is saved, and its text.
   virtual void SetPdfField(std::u16string_view full_name, std::u16string_view value,
                            std::u16string_view shown) = 0;
+  // A script has opened, locked, shown or hidden the form's field. `mark` chooses one of a group, by what it
+  // stands for.
+  virtual void SetPdfFieldUse(std::u16string_view full_name, std::u16string_view mark, pdf::FieldUse use) = 0;
 
   virtual void OnPageViewEvent(IXFA_PageView& view, pdf::PageViewEvent event) = 0;
   // `former_view` is where an added widget has moved from, or null.

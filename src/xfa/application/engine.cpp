@@ -162,7 +162,10 @@ bool FormDocument::BeginLayout() {
     provider_.FocusWidget(node ? FindFieldWidget(*node) : nullptr);
   };
   form_->LayOut();
-  if (IsStatic()) counterparts_ = std::make_unique<FieldCounterparts>(*form_, provider_);
+  if (IsStatic()) {
+    counterparts_ = std::make_unique<FieldCounterparts>(*form_, provider_);
+    events.on_use_changed = [this](CXFA_Node& container) { counterparts_->OnUseChanged(container); };
+  }
   return form_->GetLayout().GetPageCount() > 0;
 }
 
@@ -334,14 +337,6 @@ void FormDocument::DrawHighlight(const CXFA_ContentLayoutItem& field, CJXQ_Rende
 }
 
 // ---- Widgets as they are used ----
-
-bool FormDocument::MayEdit(const CXFA_Node& node) const {
-  for (const CXFA_Node* part = &node; part && !part->Is(kForm); part = part->GetParent()) {
-    const XfaEnum access = part->ReadEnumValue(XfaAttribute::kAccess, false).value_or(XfaEnum::kOpen);
-    if (access != XfaEnum::kOpen) return false;
-  }
-  return true;
-}
 
 bool FormDocument::OnPointer(IXFA_Widget& widget, const pdf::PointerEvent& event) {
   using enum pdf::PointerKind;

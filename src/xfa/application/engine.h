@@ -131,7 +131,6 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   void OnNodeChanged(CXFA_Node& node);
   void DrawHighlight(const CXFA_ContentLayoutItem& field, CJXQ_RenderDevice& device,
                      const CJXQ_Matrix& matrix) const;
-  bool MayEdit(const CXFA_Node& node) const;
   FormWidget* FollowForm(const FormWidget& widget);  // to the next field; null if the form has no opinion
   void OpenList(FormWidget& widget);
   void ChooseInList(CXFA_Node& node, int index);

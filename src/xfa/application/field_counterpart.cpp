@@ -6,6 +6,7 @@
 #include "pdf/core/objects/object.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/sdk/xfa_providers.h"
+#include "xfa/application/input.h"
 #include "xfa/application/read_form.h"
 #include "xfa/fields/field_data.h"
 #include "xfa/model/document.h"
@@ -52,6 +53,12 @@ CJXQ_WideString ValueOf(const CJXQPDF_FormField& field) {
 CXFA_Node* GroupOf(const CXFA_Node& node) {
   CXFA_Node* const parent = node.GetParent();
   return parent && parent->Is(kExclGroup) ? parent : nullptr;
+}
+
+// What the mark of a button stands for.
+CXFA_Node* FindOnItem(const CXFA_Node& button) {
+  const CXFA_Node* const items = button.FindChildByElement(kItems);
+  return items ? items->GetFirstChild() : nullptr;
 }
 
 }  // namespace
@@ -127,8 +134,7 @@ FieldCounterpart* FieldCounterparts::Find(CJXQ_WideView full_name, CJXQ_WideView
   if (!node) return nullptr;
   if (node->Is(kExclGroup) && !mark.empty()) {
     for (CXFA_Node& member : node->Children()) {
-      const CXFA_Node* const items = member.Is(kField) ? member.FindChildByElement(kItems) : nullptr;
-      CXFA_Node* const on = items ? items->GetFirstChild() : nullptr;
+      CXFA_Node* const on = member.Is(kField) ? FindOnItem(member) : nullptr;
       if (!on || on->GetContentText() != mark) continue;
       node = &member;
       break;
@@ -170,6 +176,30 @@ void FieldCounterparts::OnSettled() {
     }
   }
   changed_.clear();
+  std::set<CXFA_Node*> fields;
+  for (CXFA_Node* const container : std::exchange(used_otherwise_, {})) {
+    if (container->TestFlag(kNodeDetached)) continue;
+    if (container->Is(kField)) fields.insert(container);
+    for (CXFA_Node& node : container->Descendants()) {
+      if (node.Is(kField)) fields.insert(&node);
+    }
+  }
+  for (CXFA_Node* const field : fields) TellUse(*field);
+}
+
+// The members of a group are one PDF field, which is open as long as one of them is.
+void FieldCounterparts::TellUse(CXFA_Node& field) {
+  CXFA_LayoutItem* const item = field.GetLayoutItem();
+  const CXFA_ContentLayoutItem* const box = item ? item->AsContent() : nullptr;
+  pdf::FieldUse use{.is_open = MayEdit(field),
+                    .is_on_screen = box && box->IsShown(kOnScreen),
+                    .is_in_print = box && box->IsShown(kInPrint)};
+  CXFA_Node* const group = GroupOf(field);
+  if (!group) return document_.SetPdfFieldUse(form_.GetFullName(field), {}, use);
+  CXFA_Node* const on = FindOnItem(field);
+  if (!on) return;
+  for (const CXFA_Node& member : group->Children()) use.is_open |= member.Is(kField) && MayEdit(member);
+  document_.SetPdfFieldUse(form_.GetFullName(*group), on->GetContentText(), use);
 }
 
 void FieldCounterparts::TellValue(CXFA_Node& node) {

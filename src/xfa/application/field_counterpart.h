@@ -48,6 +48,7 @@ class FieldCounterparts {
 
   // The form's events are reported to these.
   void OnChanged(CXFA_Node& node) { changed_.push_back(&node); }
+  void OnUseChanged(CXFA_Node& container) { used_otherwise_.push_back(&container); }
   void OnSettled();
 
  private:
@@ -55,12 +56,14 @@ class FieldCounterparts {
 
   bool TakeValue(CXFA_Node& node, CJXQ_WideView value);  // false if the form has no use for it
   void TellValue(CXFA_Node& node);
+  void TellUse(CXFA_Node& field);
 
   ReadForm& form_;
   IXFA_DocProvider& document_;
   std::map<const CXFA_Node*, FieldCounterpart> counterparts_;
   std::unordered_map<const CXFA_Node*, CJXQ_WideString> known_;  // raw values that the PDF fields have
   std::vector<CXFA_Node*> changed_;
+  std::vector<CXFA_Node*> used_otherwise_;
   const CXFA_Node* taking_ = nullptr;
   const CXFA_Node* telling_ = nullptr;
   const CXFA_Node* filling_ = nullptr;

@@ -154,6 +154,8 @@ void FormEvents::OnValueChanged(CXFA_Node& /*node*/, XfaAttribute attribute, CXF
     if (group && group->Is(kExclGroup)) changed_.push_back(group);
     if (view_->IsOpen()) view_->QueueValidate(view_->GetController(owner));
   }
+  const bool is_use = attribute == XfaAttribute::kAccess || attribute == XfaAttribute::kPresence;
+  if (is_use && &part == &owner && on_use_changed) on_use_changed(owner);
   if (on_changed) on_changed(owner);
 }
 

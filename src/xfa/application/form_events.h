@@ -44,6 +44,8 @@ class FormEvents final : public ReadingHost {
 
   // This is called with a field or other container that looks different now.
   std::function<void(CXFA_Node& node)> on_changed = {};
+  // The same, for one that may be filled in or seen now, with all in it, or no longer.
+  std::function<void(CXFA_Node& container)> on_use_changed = {};
   std::function<void()> on_settled = {};  // calculations and layout have caught up
   std::function<void(CXFA_Node* node)> on_focus_wanted = {};
   std::function<void(CXFA_Node& field)> on_list_wanted = {};

@@ -32,6 +32,14 @@ bool TakesText(XfaElement kind) {
          kind == kChoiceList || kind == kBarcode;
 }
 
+bool MayEdit(const CXFA_Node& field) {
+  for (const CXFA_Node* part = &field; part && !part->Is(kForm); part = part->GetParent()) {
+    const XfaEnum access = part->ReadEnumValue(XfaAttribute::kAccess, false).value_or(XfaEnum::kOpen);
+    if (access != XfaEnum::kOpen) return false;
+  }
+  return true;
+}
+
 // One change of a text that is being typed, on the application's stack.
 class FormDocument::TypedChange final : public IJXQPDF_EditUndoRedo {
  public:

@@ -37,6 +37,13 @@ CJXQPDF_FormField::CJXQPDF_FormField(CJXQPDF_InterForm& form, CJXQPDF_Dictionary
   if (type) type_ = TypeOf(type->GetConstString(), flags_);
 }
 
+void CJXQPDF_FormField::SetReadOnly(bool on) {
+  if (HasFlag(field_flag::kReadOnly) == on) return;
+  flags_ ^= field_flag::kReadOnly;
+  dictionary_.SetIntegerFor("Ff", flags_);
+  dictionary_.MarkChanged();
+}
+
 int CJXQPDF_FormField::FormFieldIndexOfControl(const CJXQPDF_FormControl* control) const {
   const auto found = std::ranges::find(controls_, control);
   return found == controls_.end() ? -1 : static_cast<int>(found - controls_.begin());

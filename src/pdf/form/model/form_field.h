@@ -55,10 +55,11 @@ class CJXQPDF_FormField {
   const std::vector<CJXQPDF_FormControl*>& GetControls() const { return controls_; }
   int FormFieldIndexOfControl(const CJXQPDF_FormControl* control) const;  // -1 if it is another field's
 
-  // Both are decided when the field is loaded.
+  // Both are decided when the field is loaded, but for SetReadOnly.
   pdf::FieldType FormFieldGetPublicType() const { return type_; }
   int FormFieldGetFlags() const { return flags_; }
   bool HasFlag(int field_flag) const { return (flags_ & field_flag) != 0; }
+  void SetReadOnly(bool on);
   bool IsCheckable() const { return pdf::IsCheckable(type_); }
   bool IsChoice() const { return type_ == pdf::FieldType::ComboBox || type_ == pdf::FieldType::ListBox; }
   bool IsPassword() const { return type_ == pdf::FieldType::Text && HasFlag(pdf::field_flag::kPassword); }
