@@ -71,7 +71,10 @@ void FormDocument::StartInput() {
   const CXFA_Node* const ui = field.GetUiNode();
   const bool has_lines =
       KindOf(node) == kTextEdit && ui && ui->ReadBooleanValue(XfaAttribute::kMultiLine).value_or(false);
-  input_ = std::make_shared<TextInput>(field.GetValue(ValueKind::kEdit), has_lines);
+  CJXQ_WideString text = field.GetValue(ValueKind::kEdit);
+  text.Replace(u"\r\n", u"\n");
+  text.Replace(u"\r", u"\n");
+  input_ = std::make_shared<TextInput>(std::move(text), has_lines);
   if (ShowsPlaceholder()) input_->SelectAll();
   ShowInput();
 }

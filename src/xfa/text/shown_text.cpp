@@ -308,14 +308,13 @@ ShownText MakeShownText(const CXFA_Node& owner, CJXQ_WideView text) {
   ShownText shown{.paragraphs = {}, .vertical_alignment = VerticalAlignment(para)};
   bool goes_on = true;
   while (goes_on) {
-    const size_t end = std::min(text.find_first_of(u"\n\u2028\u2029"), text.size());
+    const size_t end = std::min(text.find_first_of(u"\r\n\u2028\u2029"), text.size());
     TextParagraph paragraph = ParagraphOf(para);
-    CJXQ_WideView line = text.substr(0, end);
-    if (line.ends_with(u'\r')) line.remove_suffix(1);
-    paragraph.spans.push_back({CJXQ_WideString(line), look});
+    paragraph.spans.push_back({CJXQ_WideString(text.substr(0, end)), look});
     shown.paragraphs.push_back(std::move(paragraph));
     goes_on = end < text.size();
-    text.remove_prefix(std::min(end + 1, text.size()));
+    text.remove_prefix(end);
+    text.remove_prefix(text.starts_with(u"\r\n") ? 2 : goes_on ? 1 : 0);
   }
   return shown;
 }
