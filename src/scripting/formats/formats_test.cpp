@@ -186,6 +186,7 @@ TEST(Masks, CheckWhatIsTyped) {
       {u"DE999", u"", u"d12", 0, 0, Accepted, u"DE12"},
       {u"DE999", u"", u"x", 0, 0, Refused, u"x"},
       {u"maxl:17", u"", u"Main Road", 0, 0, Accepted, u"Main Road"},
+      {u"maxl:9", u"", u"12", 0, 0, Accepted, u"12"},
       {u"999", u"", u"a", 0, 0, Refused, u"a"},
       {u"999", u"123", u"4", 3, 3, TooLong, u"4"},
       {u"999", u"123", u"456", 0, 3, Accepted, u"456"},

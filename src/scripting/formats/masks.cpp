@@ -41,6 +41,12 @@ bool StandsForSign(char16_t typed, char16_t sign) {
   return !base::IsAsciiLetterOrDigit(typed) || base::ToAsciiLower(typed) == base::ToAsciiLower(sign);
 }
 
+// Some forms have notes for themselves in the place of a mask, such as "maxl:17".
+bool IsLengthNote(std::u16string_view mask) {
+  constexpr std::u16string_view kStart = u"maxl:";
+  return mask.starts_with(kStart) && std::ranges::all_of(mask.substr(kStart.size()), base::IsAsciiDigit);
+}
+
 }  // namespace
 
 CJXQ_WideString ApplyMask(std::u16string_view mask, std::u16string_view source) {
@@ -97,8 +103,8 @@ std::u16string_view SpecialKeystrokeMask(int kind, size_t length) {
 }
 
 MaskAnswer CheckAgainstMask(CPDFSDK_FieldActionData& event, std::u16string_view mask) {
-  // Some forms have notes for themselves in the place of a mask, such as "maxl:17".
-  if (std::ranges::none_of(mask, IsMaskLetter) || (event.will_commit ? event.value : event.change).empty())
+  if (std::ranges::none_of(mask, IsMaskLetter) || IsLengthNote(mask) ||
+      (event.will_commit ? event.value : event.change).empty())
     return MaskAnswer::Accepted;
   if (event.will_commit) {
     return std::ranges::equal(event.value, mask, MaskAcceptsChar) ? MaskAnswer::Accepted
