@@ -8,6 +8,7 @@
 #include "pdf/sdk/xfa_providers.h"
 #include "xfa/application/input.h"
 #include "xfa/application/read_form.h"
+#include "xfa/application/traversal.h"
 #include "xfa/fields/field_data.h"
 #include "xfa/model/document.h"
 
@@ -92,6 +93,13 @@ pdf::TextPlacement FieldCounterpart::GetTextPlacement() const {
           .vertical = side == XfaEnum::kBottom   ? Bottom
                       : side == XfaEnum::kMiddle ? Middle
                                                  : Top};
+}
+
+CJXQ_WideString FieldCounterpart::GetNextField() const {
+  CXFA_Node* const next = FollowTraversal(node_);
+  if (!next) return {};
+  CXFA_Node* const group = GroupOf(*next);
+  return all_.form_.GetFullName(group ? *group : *next);
 }
 
 void FieldCounterpart::TakeValueOf(const CJXQPDF_FormField& field) {

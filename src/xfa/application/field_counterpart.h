@@ -25,6 +25,7 @@ class FieldCounterpart final : public pdf::XfaWidget {
   std::optional<CJXQ_WideString> GetValue(const CJXQPDF_FormField& field, bool as_shown) const override;
   std::optional<CJXQ_WideString> GetTextToEdit(const CJXQPDF_FormField& field) const override;
   pdf::TextPlacement GetTextPlacement() const override;
+  CJXQ_WideString GetNextField() const override;
   void TakeValueOf(const CJXQPDF_FormField& field) override;
   bool HandleEvent(pdf::Trigger trigger, CPDFSDK_FieldActionData& data) override;
 

@@ -5,8 +5,8 @@
 
 namespace xfa {
 
-XfaElement KindOf(CXFA_Node& field);  // of its "ui"
-bool TakesText(XfaElement kind);      // from the keyboard
+XfaElement KindOf(CXFA_Node& field);   // of its "ui"
+bool TakesText(XfaElement kind);       // from the keyboard
 bool MayEdit(const CXFA_Node& field);  // neither it nor anything around it is locked
 
 }  // namespace xfa

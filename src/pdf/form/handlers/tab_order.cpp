@@ -8,6 +8,7 @@
 
 #include "pdf/annot/annotation.h"
 #include "pdf/core/objects/object.h"
+#include "pdf/form/handlers/xfa_tab_order.h"
 #include "pdf/form/model/field_type.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/widgets/widget.h"
@@ -102,6 +103,7 @@ CBA_AnnotIterator::CBA_AnnotIterator(const CPDFSDK_ViewPage& view, std::string_v
     rects.push_back(annot->GetRect());
   }
   for (const size_t index : pdf::SortForTab(rects, TabOrderOf(view))) order_.push_back(annots[index]);
+  order_ = pdf::FollowXfaForm(view, std::move(order_));
 }
 
 CPDFSDK_Annot* CBA_AnnotIterator::GetNextAnnot(const CPDFSDK_Annot* annot) const {

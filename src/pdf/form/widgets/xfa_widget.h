@@ -25,6 +25,8 @@ class XfaWidget {
   // The text with which an edit of the PDF field begins. Nothing while the two differ.
   virtual std::optional<CJXQ_WideString> GetTextToEdit(const CJXQPDF_FormField& field) const = 0;
   virtual TextPlacement GetTextPlacement() const { return {}; }
+  // The full name of the field that follows in the form's own order. Empty if the form has no opinion.
+  virtual CJXQ_WideString GetNextField() const { return {}; }
   // The PDF field has been given another value.
   virtual void TakeValueOf(const CJXQPDF_FormField& field) = 0;
   // False leaves the event to the PDF field's own script.
