@@ -156,7 +156,8 @@ bool FormDocument::BeginLayout() {
     if (counterparts_) counterparts_->OnSettled();
   };
   events.on_list_wanted = [this](CXFA_Node& field) {
-    if (FormWidget* const widget = FindFieldWidget(field)) OpenList(*widget);
+    FormWidget* const widget = FindFieldWidget(field);
+    if (widget && KindOf(field) == kChoiceList && MayEdit(field)) OpenList(*widget);
   };
   events.on_focus_wanted = [this](CXFA_Node* node) {
     provider_.FocusWidget(node ? FindFieldWidget(*node) : nullptr);
