@@ -486,11 +486,14 @@ bool FormDocument::SetFocus(IXFA_Widget* widget) {
   }
   focus_ = static_cast<FormWidget*>(widget);
   events.TakeFocus(focus_ ? &focus_->node_ : nullptr);
+  const auto text = [&] { return CXFA_FieldData(focus_->node_).GetValue(ValueKind::kEdit); };
+  const CJXQ_WideString text_before = focus_ ? text() : CJXQ_WideString();
   if (focus_) events.RunEvent(focus_->node_, EventType::kEnter, false, nullptr);
   if (focus_ && focus_ == widget && !input_ && KindOf(focus_->node_) != kChoiceList) {
     StartInput();
-    // What is typed next replaces a single line. A click then sets the caret.
-    if (input_ && !input_->HasLines()) {
+    // What is typed next replaces a single line, unless the form has just begun it. A click then sets the
+    // caret.
+    if (input_ && !input_->HasLines() && text() == text_before) {
       input_->SelectAll();
       ShowInput();
     }
