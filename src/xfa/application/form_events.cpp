@@ -18,6 +18,13 @@ namespace {
 constexpr int kOverrideQuestion = 3, kOverrideRefusal = 4, kTitle = 5;
 constexpr int kWarningIcon = 1, kOkButton = 0, kYesNoButtons = 2;
 
+bool IsCalculated(const CXFA_Node& field) {
+  const CXFA_Node* const calculate = field.FindChildByElement(kCalculate);
+  CXFA_Node* const script = calculate ? calculate->FindChildByElement(kScript) : nullptr;
+  return script &&
+         CXFA_ScriptData(script).GetScriptText().find_first_not_of(u" \t\r\n") != CJXQ_WideView::npos;
+}
+
 }  // namespace
 
 // When the outermost event has ended, calculations, validations and the layout follow.
@@ -209,9 +216,8 @@ bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kin
   const Scope scope(*this);
   CXFA_FieldController& data = view_->GetController(field);
   if (data.GetValue(kind) == value) return true;
-  if (const CXFA_Node* const calculate = field.FindChildByElement(kCalculate);
-      calculate && calculate->FindChildByElement(kScript)) {
-    const XfaEnum rule = calculate->GetEnumOrUnknown(XfaAttribute::kOverride);
+  if (IsCalculated(field)) {
+    const XfaEnum rule = field.FindChildByElement(kCalculate)->GetEnumOrUnknown(XfaAttribute::kOverride);
     const auto ask = [&](int text, int buttons) {
       return application_
                  ? application_->MessageBox(CJXQ_WideString::FromUTF8(application_->LoadString(text)),
