@@ -234,7 +234,11 @@ bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kin
     data.SetOverridden(true);
   }
   const CJXQ_WideString before = data.GetRawValue();
-  const bool fits = data.SetValue(value, kind);
+  bool fits = data.SetValue(value, kind);
+  if (was_typed && !fits) {  // an amount may be typed as the form shows it: "$1,000.00"
+    fits = data.SetValue(value, ValueKind::kDisplay);
+    if (!fits && data.GetUiElement() == kNumericEdit) data.TellInvalid();
+  }
   if (was_typed || data.GetRawValue() == before) return fits;
   Event event{.type = EventType::kChange, .target = &field};
   event.previous_text = before;

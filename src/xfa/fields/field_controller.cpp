@@ -205,6 +205,12 @@ void CXFA_FieldController::Warn(CJXQ_WideString message, Severity severity, bool
   if (asks && answer == pdf::MessageAnswer::Yes) is_overridden_ = true;
 }
 
+void CXFA_FieldController::TellInvalid() {
+  const CXFA_ValidateData validate(GetNode().FindChildByElement(XfaElement::kValidate));
+  Warn(validate.GetTestMessage(u"formatTest").value_or(CJXQ_WideString()), Severity::kError,
+       /*is_old=*/false);
+}
+
 int CXFA_FieldController::CheckScriptTest(const CXFA_ValidateData& validate, bool is_old) {
   const Severity severity =
       validate.GetScriptTest() == XfaEnum::kWarning ? Severity::kWarning : Severity::kError;

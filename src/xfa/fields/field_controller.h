@@ -36,6 +36,9 @@ class CXFA_FieldController final : public CXFA_FieldData {
   // The user wants this value, whatever calculations and warnings say.
   void SetOverridden(bool overridden) { is_overridden_ = overridden; }
 
+  // Tells the user that the field cannot hold what was typed.
+  void TellInvalid();
+
   CJXQ_WideString GetCaptionOrName(bool only_name = false);
 
  private:
