@@ -359,6 +359,51 @@ TEST(FormVerbs, XfaFieldsAreTypedIntoLikeOthers) {
     EXPECT_THAT(fields, HasSubstr("\"value\": \"" + std::string(value) + "\"")) << played;
 }
 
+std::string XfaScript(const std::string& activity, const std::string& text) {
+  return "<event activity='" + activity + "'><script contentType='application/x-javascript'>" + text +
+         "</script></event>";
+}
+
+TEST(FormVerbs, XfaFieldsTakeWhatPeopleMean) {
+  const struct {
+    std::string name, content, typed, value;
+  } cases[] = {
+      {"shownAmount",
+       "<ui><numericEdit/></ui><value><decimal/></value><format><picture>num{$z,zz9.99}</picture></format>",
+       "$1,000.50", "1000.5"},
+      {"begunByTheForm", XfaScript("enter", "this.rawValue = '26-'"), "7", "26-7"},
+      {"emptyCalculation",
+       "<ui><numericEdit/></ui><calculate override='error'><script> </script></calculate>", "150", "150"},
+      {"linesEndInReturns", "<ui><textEdit multiLine='1'/></ui><value><text>one&#13;two</text></value>", "!",
+       "one\\u000Atwo!"},
+      {"wrongAmount",
+       "<ui><numericEdit/></ui><value><decimal>5</decimal></value>" +
+           XfaScript("exit", "xfa.host.openList('f.locked')"),
+       "1000$", "5"}};
+  std::string fields = "<field name='first' w='99pt' h='12pt'/>";
+  std::string events = R"({"do": "menu", "choose": "Green"})"
+                       "\n"
+                       R"({"do": "click", "field": "f[0].first[0]"})"
+                       "\n";
+  for (const auto& c : cases) {
+    fields += "<field name='" + c.name + "' w='99pt' h='12pt'>" + c.content + "</field>";
+    events += "{\"do\": \"key\", \"name\": \"Tab\"}\n{\"do\": \"type\", \"text\": \"" + c.typed + "\"}\n";
+  }
+  fields +=
+      "<field name='locked' w='99pt' h='12pt' access='readOnly'><ui><choiceList/></ui><value><text>Red</text>"
+      "</value><items><text>Red</text><text>Green</text></items></field>";
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), XfaForm("", fields));
+  test::WriteFile(folder.Path("events"), events + "{\"do\": \"commit\"}\n");
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  const std::string played = test::RunCommand(run + "play form.pdf events out.pdf").output;
+  EXPECT_THAT(played, HasSubstr("The value you entered for wrongAmount is invalid."));
+  const std::string saved = test::RunCommand(run + "fields out.pdf").output;
+  for (const auto& c : cases)
+    EXPECT_THAT(saved, HasSubstr("\"f[0]." + c.name + "[0]\", \"value\": \"" + c.value + "\""));
+  EXPECT_THAT(saved, HasSubstr(R"("f[0].locked[0]", "value": "Red")"));
+}
+
 TEST(FormVerbs, XfaFieldsLoseNothingThatIsTyped) {
   const struct {
     std::string what, field, typed, value;
@@ -609,6 +654,52 @@ TEST(FormVerbs, PdfFieldsRunTheScriptsOfTheirXfaForm) {
   EXPECT_THAT(saved, HasSubstr(R"("f[0].day[0]", "value": "2021-03-04", "shown": "04.03.2021")"));
   EXPECT_THAT(saved,
               HasSubstr(R"("f[0].log[0]", "type": "text", "value": "mouseEnter enter exit click change )"));
+}
+
+// The tick opens and shows what stands around the number. Tab goes from the tick to the log and on to the
+// number, though the page lists them the other way round.
+TEST(FormVerbs, PdfFieldsOpenShowAndFollowOneAnotherAsTheirXfaFormSays) {
+  const auto leading_to = [](const std::string& next) {
+    return "<traversal><traverse ref='" + next + "'/></traversal>";
+  };
+  test::PdfBuilder pdf;
+  const std::string packets = pdf.AddStream(
+      "",
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb'><pageSet><pageArea>"
+      "<contentArea w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet><field "
+      "name='tick' w='9pt' h='9pt'><ui><checkButton/></ui><items><text>Yes</text></items>" +
+          XfaScript("change", "flat.access = 'open'; flat.presence = 'visible';") + leading_to("log") +
+          "</field><subform name='flat' access='readOnly' presence='hidden'><field name='number' w='99pt' "
+          "h='9pt'/></subform><field name='log' w='99pt' h='9pt'>" +
+          XfaScript("enter", "this.rawValue = '26-';") + leading_to("flat.number") +
+          "</field></subform></template></xdp:xdp>");
+  const std::string look = pdf.AddStream("/BBox[0 0 9 9]", "");
+  const std::string widget = "/Subtype/Widget/Rect[9 ";
+  const std::string number = pdf.Add("<</T(f[0].flat[0].number[0])/FT/Tx/Ff 1/F 2" + widget + "9 90 20]>>");
+  const std::string fields = number + " " + pdf.Add("<</T(f[0].log[0])/FT/Tx/F 4" + widget + "30 90 40]>>") +
+                             " " +
+                             pdf.Add("<</T(f[0].tick[0])/FT/Btn/F 4/AS/Off/AP<</N<</Yes " + look + "/Off " +
+                                     look + ">>>>" + widget + "50 20 60]>>");
+  pdf.AddPage("", "/MediaBox[0 0 99 99]/Annots[" + fields + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + fields + "]/XFA " + packets + ">>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].tick[0]"}
+{"do": "key", "name": "Tab"}
+{"do": "type", "text": "7"}
+{"do": "key", "name": "Tab"}
+{"do": "type", "text": "4B"}
+{"do": "commit"}
+)");
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost");
+  const std::string saved =
+      test::RunCommand(run + " play form.pdf events out.pdf 2>&1 && " + test::BuiltFile("pdfhost") +
+                       " fields out.pdf && pdftotext out.pdf -")
+          .output;
+  EXPECT_THAT(saved, HasSubstr(R"("f[0].log[0]", "type": "text", "value": "26-7")"));
+  EXPECT_THAT(saved, HasSubstr(R"("f[0].flat[0].number[0]", "type": "text", "value": "4B")"));
+  EXPECT_THAT(saved, HasSubstr("4B\n"));
 }
 
 TEST(FormVerbs, NumbersInPdfFieldsOverAnXfaFormCanBeCorrected) {
