@@ -716,6 +716,7 @@ TEST(FormVerbs, NumbersInPdfFieldsOverAnXfaFormCanBeCorrected) {
        "x1600", R"("A", "ctrl": true)", "4500", "4500"},
       {"zeros", "<format><picture>null{'0.00'}|num{z,zz9.99}</picture></format>", "12", R"("End")", "0",
        "120"},
+      {"refused", "", "10$", R"("End")", "7", "7"},
   };
   test::PdfBuilder pdf;
   std::string xfa_fields, pdf_fields, events;

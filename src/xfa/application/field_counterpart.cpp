@@ -107,6 +107,8 @@ void FieldCounterpart::TakeValueOf(const CJXQPDF_FormField& field) {
   taken_ = all_.TakeValue(node_, value) ? std::optional(value) : std::nullopt;
 }
 
+void FieldCounterpart::TellInvalid() { all_.form_.GetEvents().GetView().GetController(node_).TellInvalid(); }
+
 bool FieldCounterpart::HandleEvent(pdf::Trigger trigger, CPDFSDK_FieldActionData& data) {
   const auto found = std::ranges::find(kPdfTriggers, trigger, &PdfTrigger::trigger);
   if (found == std::end(kPdfTriggers)) return false;

@@ -221,11 +221,21 @@ bool CFFL_TextField::NeedsQuietSave(CPDFSDK_ViewPage& view) {
 
 void CFFL_TextField::StoreData(CPDFSDK_ViewPage& view, bool /*page_closes*/) {
   CPWL_Edit* const edit = GetEditWindow(view);
-  if (!edit) return;
+  if (!edit || !GetWidget().GetFormField()) return;
+  const CJXQ_WideString former = GetWidget().GetFormField()->FormFieldGetValue();
   if (const auto rich = edit->GetRichText()) {
     GetWidget().SetRichText(edit->GetText(), rich->GetText());
   } else {
     GetWidget().SetValue(edit->GetText(), pdf::Notify::No);
   }
-  NotifyHostDataChanged();
+  // An XFA form below the field may have no use for the text. Its own value then returns.
+  const CJXQPDF_FormField* const field = IsGone() ? nullptr : GetWidget().GetFormField();
+  pdf::XfaWidget* const xfa =
+      field ? pdf::MixedXfaField(GetWidget().GetPageView().GetSDKDocument(), *field) : nullptr;
+  if (xfa && !xfa->GetValue(*field, /*as_shown=*/false)) {
+    GetWidget().SetValue(former, pdf::Notify::No);
+    GetWidget().ResetAppearance();
+    xfa->TellInvalid();
+  }
+  if (!IsGone()) NotifyHostDataChanged();
 }
