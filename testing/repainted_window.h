@@ -60,6 +60,9 @@ class RepaintedWindow {
   }
 
  private:
+  static CJXQ_FloatRect BoxOf(const CJXQ_DIBitmap& picture) {
+    return CJXQ_FloatRect::FromIntRect({0, 0, picture.width(), picture.height()});
+  }
   CJXQPDF_Page* PageOf(int page) { return host_.OpenPage(page).PageViewGetPDFPage(); }
 
   // From what the engine names, in points.
@@ -76,16 +79,12 @@ class RepaintedWindow {
     CJXQ_DIBitmap picture;
     picture.Create(static_cast<int>(std::ceil(content->GetPageWidth() * scale_)),
                    static_cast<int>(std::ceil(content->GetPageHeight() * scale_)), DIB_Rgb32);
-    Paint(page, picture, CJXQ_FloatRect::FromCorners(0, 0, picture.width() + 0.f, picture.height() + 0.f));
+    Paint(page, picture, BoxOf(picture));
     return picture;
   }
 
   void Paint(int page, CJXQ_DIBitmap& picture, const CJXQ_FloatRect& area) {
-    const auto limit = [](float value, int end) { return std::clamp(value, 0.f, static_cast<float>(end)); };
-    const CJXQ_IntRect clip{static_cast<int>(std::floor(limit(area.left, picture.width()))),
-                            static_cast<int>(std::floor(limit(area.bottom, picture.height()))),
-                            static_cast<int>(std::ceil(limit(area.right, picture.width()))),
-                            static_cast<int>(std::ceil(limit(area.top, picture.height())))};
+    const CJXQ_IntRect clip = area.Intersected(BoxOf(picture)).GetOuterRect();
     CJXQPDF_Page* const content = PageOf(page);
     const CJXQ_DIBitmap laid_out = content ? CJXQ_DIBitmap() : host_.Draw(page, scale_);
     for (int y = clip.top; y < clip.bottom; ++y) {

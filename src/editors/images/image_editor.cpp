@@ -127,10 +127,8 @@ bool CJXQPDF_ImageEditor::InsertImage(CPDFSDK_ViewPage* page, const PictureSourc
   handle->object = image.get();
   handle->off_page = std::move(image);
   if (!AddNewObject(handle)) return false;
-  if (!IsBatchMode()) {
-    NotifyChanged(handle.get());
-    InvalidateArea(page, handle->GetObjectRect());
-  }
+  if (!IsBatchMode()) NotifyChanged(handle.get());
+  InvalidateArea(page, handle->GetObjectRect());
   return true;
 }
 
@@ -188,8 +186,7 @@ bool CJXQPDF_ImageEditor::ReplaceImage(Handle* handle, const ImageCommandRecord&
       handle->page,
       std::make_unique<CJXQPDF_ObjReplaceUndoAction>(*this, *handle, *replacement, keep_opacity, selection),
       kind_);
-  if (IsBatchMode()) return true;
-  {
+  if (!IsBatchMode()) {
     const editors::NoRefresh no_refresh(*this);
     NotifyChanged(replacement.get());
   }

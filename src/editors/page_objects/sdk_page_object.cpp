@@ -54,6 +54,8 @@ bool CPDFSDK_PageObject::Refresh() {
   CJXQ_FloatRect area = rect_;
   rect_.Reset();
   area.UnionNonEmpty(GetRect());
+  constexpr float kFrame = 2;  // it stands around the object
+  area.Inflate(kFrame, kFrame);
   Repaint(area);
   return true;
 }

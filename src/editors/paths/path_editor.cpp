@@ -146,12 +146,10 @@ IJXQPDF_EditorBase::HandlePtr CJXQPDF_PathEditor::InsertShape(editors::Shape sha
   handle->off_page = std::move(path);
   if (!AddNewObject(handle)) return nullptr;
   if (!IsBatchMode()) {
-    {
-      const editors::NoRefresh no_refresh(*this);
-      NotifyChanged(handle.get());
-    }
-    InvalidateArea(page, handle->GetObjectRect());
+    const editors::NoRefresh no_refresh(*this);
+    NotifyChanged(handle.get());
   }
+  InvalidateArea(page, handle->GetObjectRect());
   return handle;
 }
 

@@ -392,7 +392,9 @@ bool Section::MakeRoomFor(float growth) {
 void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
   TakeCompanionsAlong();
   room_below_.growth = GetOutgrowth();
-  if (!pushes.empty() && GetPDFPage()) room_below_.Repeat(GetNeighbours(), pushes, back);
+  if (pushes.empty() || !GetPDFPage()) return;
+  room_below_.Repeat(GetNeighbours(), pushes, back);
+  RepaintPageArea(page_view_, {}, 0);
 }
 
 // ---- Room beside ----

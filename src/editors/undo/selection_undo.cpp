@@ -100,6 +100,9 @@ bool CJXQPDF_EditFocusChangeRedoUndo::Focus(const Target& target) {
   const auto handle = target.handle.lock();
   if (target.is_none) {
     editor_.NotifyChanged(nullptr);
+    // What was pasted has gone, whether or not it had the focus.
+    const auto other = (&target == &before_ ? after_ : before_).handle.lock();
+    if (other && !repaint_.IsEmpty()) editor_.InvalidateArea(other->page, repaint_);
     return true;
   }
   if (!handle || !handle->GetPDFPage()) return false;

@@ -53,6 +53,16 @@ CJXQ_FloatRect RotateHandleRectOf(const CJXQ_FloatRect& frame, const HandleSizes
   return SquareAround({frame.Center().x, bottom + sizes.turn_radius}, sizes.turn_radius);
 }
 
+CJXQ_FloatRect AreaOfSelectionFrame(const CJXQ_FloatRect& rect, float scale) {
+  const HandleSizes sizes(scale);
+  const float soft_edge = 2 / scale;
+  const float reach = kFrameDistance + sizes.turn_radius + soft_edge;  // the frame may be narrower than that
+  CJXQ_FloatRect area = rect.Normalized();
+  area.Inflate(reach, reach);
+  area.top += sizes.stalk + sizes.stalk_gap + 2 * sizes.turn_radius;
+  return area;
+}
+
 void FramePainter::DrawRect(const CJXQ_FloatRect& rect, pdf::Argb color) const {
   CJXQ_PathData path;
   path.AppendRect(rect.left, rect.bottom, rect.right, rect.top);

@@ -28,6 +28,9 @@ struct HandleSizes {
 std::array<CJXQ_FloatRect, 8> HandleRectsOf(const CJXQ_FloatRect& frame, const HandleSizes& sizes);
 CJXQ_FloatRect RotateHandleRectOf(const CJXQ_FloatRect& frame, const HandleSizes& sizes);
 
+// Returns what a selection frame with its handles may cover, for repainting.
+CJXQ_FloatRect AreaOfSelectionFrame(const CJXQ_FloatRect& rect, float scale);
+
 // Draws a solid line of this width, and fills what it surrounds unless `fill` is 0.
 void StrokePath(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix, const CJXQ_PathData& path,
                 pdf::Argb color, float width = 0, pdf::Argb fill = 0);

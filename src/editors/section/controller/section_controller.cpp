@@ -1,6 +1,7 @@
 #include "editors/section/controller/section_controller.h"
 
 #include "editors/clipboard/section_clipboard.h"
+#include "editors/section/controller/frame_drawing.h"
 #include "editors/section/text_converter.h"
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/page/page.h"
@@ -100,16 +101,10 @@ int Controller::GetItemCount(Page* page) {
 void RepaintPageArea(CPDFSDK_ViewPage* page, const CJXQ_FloatRect& rect, float degrees) {
   if (!page || !page->PageViewGetPDFPage()) return;
   const CJXQ_FloatRect& box = page->PageViewGetPDFPage()->GetBBox();
-  CJXQ_FloatRect area;
-  if (rect.IsEmpty()) {
-    area = MakeRectCenterRotationMatrix(box, page->PageViewGetRotationDegrees()).TransformRect(box);
-  } else {
-    // Handles keep their size on the screen; the one for turning stands above the frame.
-    const float scale = editors::ViewScale(*page), reach = 5 / scale + 2, turning_handle = 30 / scale;
-    area = rect.Normalized();
-    area.Inflate(reach, reach);
-    area.top += turning_handle;
-    area = MakeRectCenterRotationMatrix(box, degrees).TransformRect(area);
+  CJXQ_FloatRect area = box;
+  if (!rect.IsEmpty()) {
+    area = MakeRectCenterRotationMatrix(box, degrees)
+               .TransformRect(editors::AreaOfSelectionFrame(rect, editors::ViewScale(*page)));
   }
   page->GetEnvironment().FormFillEnvRepaintRect(page->page, area);
 }

@@ -218,6 +218,7 @@ bool Controller::ExitEditing(bool keep) {
   const std::lock_guard lock(GetLock());
   if (focus_) {
     focus_->SetFlag(section_flag::kBoxSelected, false);
+    RepaintSection(*focus_);
     focus_->SetFocus(false);
     focus_ = nullptr;
   }
@@ -247,7 +248,9 @@ bool Controller::DropEmptyFocus() {
 bool Controller::KillFocus() {
   const std::lock_guard lock(GetLock());
   current_page_ = nullptr;
-  if (focus_) std::exchange(focus_, nullptr)->SetFocus(false);
+  if (!focus_) return true;
+  RepaintSection(*focus_);
+  std::exchange(focus_, nullptr)->SetFocus(false);
   return true;
 }
 

@@ -45,6 +45,7 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
   const HandlePtr keep_table = table->shared_from_this(), keep_text = text->shared_from_this();
   CJXQ_FloatRect area = table->GetObjectRect();
   area.UnionNonEmpty(text->GetBoundingRect());
+  const float old_growth = table->room_below.growth;
   {
     const editors::NoRefresh no_refresh(*this);
     BeginUndoGroup();
@@ -100,6 +101,8 @@ bool CJXQPDF_TableEditor::ChangeCellText(Handle* text, base::FunctionRef<bool()>
     if (text->GetObjectRect(false).Height() < room - editors::kTolerance)
       lines().ShrinkGrownRow(*table, cell->row, Undoable::Yes);
     area.UnionNonEmpty(table->GetObjectRect());
+    const bool has_pushed = table->room_below.growth != old_growth;
+    if (has_pushed) area.UnionNonEmpty(table->GetPDFPage()->GetBBox());
     RecordUndo(table->page,
                std::make_unique<CJXQPDF_TableRefreshRedoUndo>(*this, *table, area, cell->GetRect()),
                table->kind);
