@@ -203,6 +203,7 @@ void CPWL_Edit::CopyText() {
 
 void CPWL_Edit::CutText() {
   if (!MayCopy() || IsReadOnly() || !GetEdit().IsSelected() || !GetSystemHandler()) return;
+  // What no clipboard takes would be lost.
   if (GetSystemHandler()->SetPageObjectText(GetEdit().GetSelText())) Clear();
 }
 
