@@ -1,24 +1,41 @@
 // Shows how a program uses the engine itself: it draws a page on a device of its own, selects text, finds
-// tables and decodes a stream piece by piece.
+// tables and decodes a stream piece by piece. As an application with a window, it also lets somebody type
+// into a form or a page.
 
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 #include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
 
 #include "base/file_stream.h"
 #include "base/utf8.h"
+#include "editors/documents/office_helpers.h"
+#include "editors/manager/edit_manager.h"
 #include "editors/section_merge/section_merge.h"
 #include "graphics/device/render_device.h"
 #include "graphics/device/render_device_driver.h"
 #include "graphics/raster/path_data.h"
+#include "host/file_writer.h"
 #include "host/own_host.h"
+#include "host/session/undo_stack.h"
+#include "pdf/api/document_wrapper.h"
+#include "pdf/api/page_wrapper.h"
 #include "pdf/core/file/file_parser.h"
 #include "pdf/core/filters/data_filter.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/form/fonts/added_fonts.h"
+#include "pdf/interaction/event_scope.h"
 #include "pdf/page/page.h"
 #include "pdf/render/page/render_context.h"
 #include "pdf/render/text/device_text.h"
+#include "pdf/sdk/environment.h"
+#include "pdf/sdk/form_fill.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
 #include "pdf/text/text_page.h"
 
 namespace {
@@ -112,10 +129,115 @@ void DecodeContent(const CJXQPDF_Page& page) {
   std::printf("content: %zu bytes in %zu pieces\n", total, pieces);
 }
 
+// An application whose window shows the first page. Its clipboard, menus and clock would be further
+// callbacks; each may be left out, and so may the list of changes.
+class Application {
+ public:
+  explicit Application(const char* path) : document_(helpers_) {
+    if (!pdf::HasOpenPages(document_.OpenFile(std::string(path)))) return;
+    document_.SetHostCallbacks({.on_area_changed = [this](int page, const CJXQ_FloatRect& area) {
+      if (page == 0) stale_.push_back(area);
+    }});
+    FormFillEnvironment& form = editors::FormOf(document_);
+    form.SetUndoRecorder(&changes_);
+    environment_ = std::dynamic_pointer_cast<CPDFDoc_Environment>(form.ShareEnvironment());
+    page_.emplace(document_.GetPage(0));
+    if (!page_->IsComplete() || !form.EnsurePageView(*document_.GetPage(0), /*create=*/true)) return;
+    view_ = Editing().FormFillEnvGetPageView((*page_)->GetSdkKey(), /*create=*/false);
+    if (!Content()) return;  // an XFA form lays the page out
+    const int width = static_cast<int>(Content()->GetPageWidth());
+    const int height = static_cast<int>(Content()->GetPageHeight());
+    window_.Create(width, height, DIB_Rgb32);
+    to_window_ = Content()->GetDisplayMatrix(0, 0, width, height);
+    stale_.push_back(Content()->GetBBox());
+  }
+  ~Application() {
+    if (environment_) editors::FormOf(document_).SetUndoRecorder(nullptr);
+  }
+
+  bool IsOpen() const { return view_ && Content(); }
+
+  // Paints what the engine has named since the last time.
+  void Repaint() {
+    std::printf("repainted: %zu areas\n", stale_.size());
+    for (const CJXQ_FloatRect& area : std::exchange(stale_, {})) {
+      CJXQ_GeDevice device;
+      device.Attach(&window_);
+      const CJXQ_IntRect clip = to_window_.TransformRect(area).GetOuterRect();
+      device.SetClipRect(clip);
+      device.FillRect(clip, pdf::kOpaqueWhite);
+      CJXQPDF_RenderContext(*Content()).AppendLayerAndRender(device, *Content(), to_window_);
+      FormFillDraw(environment_, device, Content(), (*page_)->GetAnnotList(), clip, to_window_);
+    }
+  }
+
+  // The field at this place gets the keys; where there is none, the text of the page.
+  void Click(CJXQ_PointF at) {
+    const auto click = [&] {
+      const pdf::EventScope event;  // stands around whatever a user does
+      view_->OnMouseMove(at, 0);
+      view_->OnLButtonDown(at, 0);
+      view_->OnLButtonUp(at, 0);
+    };
+    click();
+    if (Editing().GetFocusAnnot()) return;
+    Editing().SetEditMode(pdf::EditMode::Content);
+    FormFillEnvGetEditManager(*environment_);  // the first call registers the editor
+    click();
+  }
+  void Type(std::u16string_view text) {
+    for (const char16_t letter : text) {
+      const pdf::EventScope event;
+      view_->OnChar(letter, 0);
+    }
+  }
+  bool Undo() {
+    const pdf::EventScope event;
+    return changes_.Undo();
+  }
+
+  // A dynamic XFA form also wants xfa::StoreForm, before the file is written.
+  bool Save(const char* path) {
+    Editing().KillFocusAnnot();  // a field stores what was typed when it is left
+    Editing().EndEditing();
+    if (!FormFillEnvGetEditManager(*environment_).WriteEditedPages()) return false;
+    pdf::AddedFonts::Of(*document_.GetDocument()).Refresh();
+    return static_cast<bool>(host::SaveDocument(*document_.GetDocument(), path));
+  }
+
+ private:
+  CPDFSDK_FormFillDoc& Editing() const { return environment_->EnvGetSDKDocument(); }
+  CJXQPDF_Page* Content() const { return (*page_)->GetEnginePage(); }
+
+  std::vector<CJXQ_FloatRect> stale_;
+  editors::OfficeHelpers helpers_;
+  CVQZ_PDFDocument document_;
+  host::UndoStack changes_;  // the engine tells what can be undone, and the application keeps it
+  std::shared_ptr<CPDFDoc_Environment> environment_;
+  std::optional<pdf::PageLoad> page_;  // keeps it loaded
+  CPDFSDK_ViewPage* view_ = nullptr;
+  CJXQ_DIBitmap window_;
+  CJXQ_Matrix to_window_;
+};
+
+// Types a text, one letter too many.
+bool TypeAndSave(const char* path, CJXQ_PointF at, std::string_view text, const char* output) {
+  Application application(path);
+  if (!application.IsOpen()) return false;
+  application.Repaint();
+  application.Click(at);
+  application.Repaint();
+  application.Type(CJXQ_WideString::FromUTF8(text) + u"?");
+  application.Repaint();
+  if (application.Undo()) application.Repaint();
+  return application.Save(output);
+}
+
 }  // namespace
 
 int main(int count, char** words) {
-  if (count != 6) return std::fputs("usage: engine_tour FILE.pdf LEFT BOTTOM RIGHT TOP\n", stderr), 2;
+  if (count != 6 && count != 8)
+    return std::fputs("usage: engine_tour FILE.pdf LEFT BOTTOM RIGHT TOP [TEXT OUTPUT.pdf]\n", stderr), 2;
   host::InstallOwnHost();  // codecs and fonts; an application may bring its own
 
   CJXQPDF_Parser parser;
@@ -131,7 +253,10 @@ int main(int count, char** words) {
   page.ParseContent();
   Draw(page);
   const auto number = [&](int index) { return std::strtof(words[index], nullptr); };
-  SelectText(page, CJXQ_FloatRect::FromCorners(number(2), number(3), number(4), number(5)));
+  const CJXQ_FloatRect rect = CJXQ_FloatRect::FromCorners(number(2), number(3), number(4), number(5));
+  SelectText(page, rect);
   DecodeContent(page);
   ExportTables(page);  // last: it may cut text objects where a cell ends
+  if (count == 8 && !TypeAndSave(words[1], rect.Center(), words[6], words[7]))
+    return std::fprintf(stderr, "%s: cannot be edited, or not be saved\n", words[1]), 1;
 }

@@ -88,7 +88,7 @@ TEST(Installation, LetsAnotherProgramCallTheEngine) {
                                         " -B example -G Ninja -DCMAKE_PREFIX_PATH=$PWD/prefix && "
                                         "cmake --build example --target engine_tour");
   ASSERT_EQ(built.status, 0) << built.output;
-  const test::CommandResult tour = run("example/engine_tour table.pdf 78 35 115 55");
+  const test::CommandResult tour = run("example/engine_tour table.pdf 78 35 115 55 Zebu typed.pdf");
   EXPECT_EQ(tour.status, 0);
   const std::string parts[] = {"  area #FF0000 from (150, 170) to (180, 190)\n",
                                "  15 glyphs of size 10\n",
@@ -100,6 +100,9 @@ TEST(Installation, LetsAnotherProgramCallTheEngine) {
   for (const std::string& part : parts) {
     EXPECT_NE(tour.output.find(part), std::string::npos) << part << "\n" << tour.output;
   }
+  const std::string typed = run("prefix/bin/pdfhost text typed.pdf").output;
+  EXPECT_NE(typed.find("Zebu"), std::string::npos) << typed;
+  EXPECT_EQ(typed.find("?"), std::string::npos) << "was undone";
 }
 
 }  // namespace
