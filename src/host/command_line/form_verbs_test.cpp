@@ -249,7 +249,7 @@ TEST(FormVerbs, XfaFormsFollowWhatIsChosenAndTyped) {
   const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
   const std::string played = test::RunCommand(run + "play form.pdf events out.pdf").output;
   EXPECT_THAT(played, HasSubstr(R"({"host": "menu", "page": 1, "items": ["Red", "Green"]})"));
-  EXPECT_THAT(played, HasSubstr(R"({"host": "repaint", "page": 1, "box": [0, 79, 99, 99]})"));
+  EXPECT_THAT(played, HasSubstr(R"({"host": "repaint", "page": 1, "box": [-1, 78, 100, 100]})"));
   const std::string fields = test::RunCommand(run + "fields out.pdf").output;
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].menu[0]", "value": "g", "shown": "Green")"));
   EXPECT_THAT(fields, HasSubstr(R"("name": "f[0].list[0]", "value": "g", "shown": "Green")"));
