@@ -5,8 +5,11 @@
 #include <numeric>
 #include <sstream>
 #include <string>
+#include <unordered_map>
+#include <unordered_set>
 
 #include "pdf/annot/annotation.h"
+#include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/form/handlers/xfa_tab_order.h"
 #include "pdf/form/model/field_type.h"
@@ -14,6 +17,7 @@
 #include "pdf/form/widgets/widget.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_document.h"
 
 namespace pdf {
 
@@ -83,10 +87,39 @@ bool TakesTab(CPDFSDK_Annot& annot) {
   return name == "Ch" || name == "Btn" || name == "Sig" || (name == "Tx" && !IsWidgetReadOnly(*widget));
 }
 
-pdf::TabOrder TabOrderOf(const CPDFSDK_ViewPage& view) {
+std::string_view TabsOf(const CPDFSDK_ViewPage& view) {
   const CJXQPDF_Page* const page = view.PageViewGetPDFPage();
-  const std::string_view tabs = page && page->GetDict() ? page->GetDict()->GetConstStringFor("Tabs") : "";
+  return page && page->GetDict() ? page->GetDict()->GetConstStringFor("Tabs") : "";
+}
+
+pdf::TabOrder TabOrderOf(const CPDFSDK_ViewPage& view) {
+  const std::string_view tabs = TabsOf(view);
   return tabs == "R" ? pdf::TabOrder::Rows : tabs == "C" ? pdf::TabOrder::Columns : pdf::TabOrder::AsListed;
+}
+
+// Puts the annotations into the order in which the document's structure names them (ISO 32000-1, 14.7.4.3).
+// Those that it doesn't name come last.
+void SortByStructure(std::vector<CPDFSDK_Annot*>& annots, const CJXQPDF_Document& document) {
+  std::unordered_map<const CJXQPDF_Object*, size_t> places;
+  std::unordered_set<const CJXQPDF_Object*> visited;
+  std::vector<const CJXQPDF_Object*> rest;  // the next is at its end
+  if (document.GetRoot()) rest.push_back(document.GetRoot()->GetDictFor("StructTreeRoot"));
+  while (!rest.empty()) {
+    const CJXQPDF_Object* const part = rest.back();
+    rest.pop_back();
+    if (!part || !visited.insert(part).second) continue;
+    if (const CJXQPDF_Array* const kids = part->AsArray()) {
+      for (size_t i = kids->size(); i > 0; --i) rest.push_back(kids->GetDirectObjectAt(i - 1));
+    } else if (const CJXQPDF_Dictionary* const element = part->GetDict()) {
+      if (const CJXQPDF_Object* const object = element->GetDictFor("Obj"))
+        places.try_emplace(object, places.size());
+      rest.push_back(element->GetDirectObjectFor("K"));
+    }
+  }
+  std::ranges::stable_sort(annots, {}, [&](const CPDFSDK_Annot* annot) {
+    const auto place = places.find(annot->GetAnnotDict());
+    return place == places.end() ? places.size() : place->second;
+  });
 }
 
 }  // namespace
@@ -102,6 +135,8 @@ CBA_AnnotIterator::CBA_AnnotIterator(const CPDFSDK_ViewPage& view, std::string_v
     annots.push_back(annot);
     rects.push_back(annot->GetRect());
   }
+  // This asks for no rows or columns, so the rectangles don't matter.
+  if (TabsOf(view) == "S") SortByStructure(annots, view.GetSDKDocument().GetPDFDocument());
   for (const size_t index : pdf::SortForTab(rects, TabOrderOf(view))) order_.push_back(annots[index]);
   order_ = pdf::FollowXfaForm(view, std::move(order_));
 }

@@ -6,8 +6,8 @@
 #include "base/geometry.h"
 #include "pdf/sdk/fwd.h"
 
-// The annotations of a page in the order in which Tab visits them: by rows or columns if the page says so,
-// else as the page lists them. Fields that cannot be typed into are passed over.
+// The annotations of a page in the order in which Tab visits them: by rows, by columns or by the structure if
+// the page says so, else as the page lists them. Fields that cannot be typed into are passed over.
 class CBA_AnnotIterator {
  public:
   // The types of annotation that are visited, separated by blanks.

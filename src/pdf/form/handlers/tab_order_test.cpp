@@ -75,6 +75,29 @@ TEST(TabOrder, VisitsOnlyWhatCanBeTypedInto) {
   }
 }
 
+// The page lists "a" before "b". A part of the structure may stand directly in the one around it, and one
+// that holds itself must not keep anybody waiting.
+TEST(TabOrder, FollowsTheStructureIfThePageSaysSo) {
+  for (const auto& [tabs, first] : {std::pair("/Tabs/S", u"b"), std::pair("", u"a")}) {
+    test::PdfBuilder pdf;
+    std::string fields, parts;
+    for (const std::string name : {"other", "a", "b"}) {
+      const std::string field = pdf.Add("<</T(" + name + ")/FT/Tx/Subtype/Widget/Rect[10 10 60 20]>>") + " ";
+      fields += field;
+      if (name != "other") parts = "<</S/Form/K[7<</Type/OBJR/Obj " + field + ">>]>>" + parts;
+    }
+    const std::string root = pdf.NextReference();
+    pdf.Add("<</Type/StructTreeRoot/K<</S/Document/K[" + root + parts + "]>>>>");
+    pdf.AddPage("", "/Annots[" + fields + "]" + tabs);
+    pdf.AddToCatalog("/AcroForm<</Fields[" + fields + "]>>/StructTreeRoot " + root);
+    test::FormSession session(pdf.Build());
+    const CBA_AnnotIterator order(session.Open(0), "Widget");
+    const CPDFSDK_Annot* const other = session.Widget(u"other");
+    EXPECT_EQ(order.GetNextAnnot(other), session.Widget(first)) << tabs;
+    EXPECT_EQ(order.GetLastAnnot() == other, *tabs != 0);
+  }
+}
+
 TEST(AnnotIterator, FieldsLieOverLinksAndTheFocusOverAll) {
   test::FormSession session(PageOfAnnots());
   CPDFSDK_ViewPage& view = session.Open(0);
