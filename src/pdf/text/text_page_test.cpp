@@ -711,6 +711,7 @@ TEST(TextSearch, FindsTheSameForwardsAndBackwards) {
       {u"a cat", {}, {"a|Cat"}},
       {u"the scatters", {}, {}},
       {u"concat", {.whole_words = true}, {"con~cat"}},
+      {u"con\uFFFEcat", {}, {"con~cat"}},  // as it is copied
       {u"well-known", {}, {"well~known"}},
       {u"email", {}, {"e-mail"}},
       {u" a", {.whole_words = true}, {" a"}},

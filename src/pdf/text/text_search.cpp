@@ -72,6 +72,7 @@ std::optional<FoundText> MatchAt(std::u16string_view text, std::u16string_view w
 bool CJXQPDF_TextPageFind::StartSearch(std::u16string_view phrase, pdf::SearchFlags flags, int start) {
   text_ = text_page_.GetRangeText(0, pdf::kToTheEnd);
   std::u16string wanted(phrase);
+  std::erase(wanted, kHyphenMarkerText);  // copied text has one where a line parts a word
   if (!flags.match_case) {
     std::ranges::transform(text_, text_.begin(), base::ToLowerCase);
     std::ranges::transform(wanted, wanted.begin(), base::ToLowerCase);
