@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <span>
 
+#include "base/text/presentation_forms.h"
+#include "base/text/unicode_properties.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/page/page.h"
@@ -28,8 +30,10 @@ void CJXQPDF_TextPage::CollectFontUnicode(pdf::FontSet& fonts) const {
     if (font->AsType3Font() || font->HasTwoByteCodes()) continue;
     auto& texts = fonts[font];
     for (const uint32_t code : text.object->GetCharCodes()) {
-      const CJXQ_WideString& read = tables.Of(*font)[code].text;
-      if (read != u"\uFFFD") texts.try_emplace(code, std::u16string_view(read));
+      std::u16string read = tables.Of(*font)[code].text;
+      // Other programs would copy a ligature as one character.
+      if (read.size() == 1 && base::IsLatinLigature(read[0])) read = DecomposeUnicodeChar(read[0]);
+      if (read != u"\uFFFD") texts.try_emplace(code, read);
     }
   }
 }

@@ -626,6 +626,7 @@ TEST(TextPage, TeachesFontsWhatTheirCodesMean) {
       CJXQ_WideString GetUnicode(const CJXQPDF_Font&, uint32_t code) override {
         return code == 'A'   ? u"wrong"
                : code == 'C' ? u"ffi"
+               : code == 'D' ? u"\uFB01"
                              : CJXQ_WideString(1, static_cast<char16_t>(code));
       }
     };
@@ -633,14 +634,15 @@ TEST(TextPage, TeachesFontsWhatTheirCodesMean) {
       return std::make_unique<Mapper>();
     }
   };
-  const Extracted page("(m) Tj /G 10 Tf <00410043> Tj /P .2 Tf (a) Tj");
+  const Extracted page("(m) Tj /G 10 Tf <004100430044> Tj /P .2 Tf (a) Tj");
   page.page.document().GetService<pdf::MissingUnicodeService>().provider = std::make_shared<Provider>();
   CJXQPDF_TextPage text(&*page.page);
   text.SetUseMissingUnicodeProvider(true);
   text.RefreshFontUnicode();
 
-  for (const auto& [index, code, expected] : {std::tuple(0, 'm', u"m"), std::tuple(0, 'z', u"z"),
-                                              std::tuple(1, 'A', u"B"), std::tuple(1, 'C', u"ffi")}) {
+  for (const auto& [index, code, expected] :
+       {std::tuple(0, 'm', u"m"), std::tuple(0, 'z', u"z"), std::tuple(1, 'A', u"B"),
+        std::tuple(1, 'C', u"ffi"), std::tuple(1, 'D', u"fi")}) {
     CJXQPDF_Font& font = *page.page.Text(index).GetFont();
     EXPECT_EQ(font.UnicodeFromCharCode(code), expected);
     font.ReloadToUnicode();
