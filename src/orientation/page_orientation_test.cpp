@@ -91,6 +91,19 @@ TEST(ScannedPage, IsMostlyPictureOrHasNoVisibleText) {
   }
 }
 
+TEST(ScannedPage, TellsWhatItWasFoundToHold) {
+  const std::string text = "BT /M 40 Tf (XXXXX) Tj ET ",
+                    picture = "100 0 0 200 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI";
+  const std::tuple<std::string, int, int, int> cases[] = {
+      {text + picture, 5, 50, 6}, {text, 5, 0, 6}, {picture, 0, -1, 0}, {"", 0, -1, -1}};
+  for (const auto& [content, characters, image_cover, text_cover] : cases) {
+    orientation::PageCover cover;
+    IsScannedImagePage(*test::TestContent(content), {}, &cover);
+    EXPECT_EQ(std::tuple(cover.characters, cover.image_cover, cover.text_cover),
+              std::tuple(characters, image_cover, text_cover));
+  }
+}
+
 TEST(PageImage, ShowsThePageAsItIsRotatedAndRefusesOddShapes) {
   struct Case {
     const char* entries;

@@ -1,6 +1,7 @@
 #include "orientation/page_statistics.h"
 
 #include <cmath>
+#include <limits>
 
 #include "base/numbers.h"
 #include "pdf/page/form_object.h"
@@ -65,23 +66,30 @@ void CollectPageContentStats(const CJXQPDF_PageObjects& objects, PageContentStat
   }
 }
 
-bool IsScannedImagePage(const CJXQPDF_Page& page, const ScanThresholds& thresholds) {
+bool IsScannedImagePage(const CJXQPDF_Page& page, const ScanThresholds& thresholds, PageCover* measured) {
   PageContentStats stats;
   CollectPageContentStats(page, stats);
-  if (stats.characters == 0) return stats.objects > 0;
+  PageCover unread;
+  PageCover& cover = measured ? *measured : unread;
+  cover = {.characters = stats.characters};
+  if (stats.characters == 0) {
+    if (stats.objects > 0) cover.text_cover = 0;
+    return stats.objects > 0;
+  }
 
   const double width = page.GetBBox().Width(), height = page.GetBBox().Height();
   if (!(width > 0 && height > 0)) return false;
   const double one_per_cent = width * height / 100;
-  const int image_cover = ToIntClamped(AreaOf(stats.image_union) / one_per_cent);
-  if (image_cover <= 0) return false;
+  cover.image_cover = ToIntClamped(AreaOf(stats.image_union) / one_per_cent);
+  if (cover.image_cover <= 0 && !measured) return false;
 
   const bool may_have_some_text =
-      image_cover > thresholds.image_cover && stats.characters < thresholds.characters;
+      cover.image_cover > thresholds.image_cover && stats.characters < thresholds.characters;
   const double too_much = (may_have_some_text ? thresholds.text_cover : 1) * one_per_cent;
   float text_area = 0;
-  AddTextArea(page, {}, too_much, text_area);
-  return text_area < too_much;
+  AddTextArea(page, {}, measured ? std::numeric_limits<double>::infinity() : too_much, text_area);
+  cover.text_cover = ToIntClamped(text_area / one_per_cent);
+  return cover.image_cover > 0 && text_area < too_much;
 }
 
 }  // namespace orientation

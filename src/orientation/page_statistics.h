@@ -27,8 +27,16 @@ struct ScanThresholds {
   int characters = 200;
 };
 
+// What a page was found to hold. Covers are whole per cent, and -1 where they weren't measured.
+struct PageCover {
+  int64_t characters = 0;
+  int image_cover = -1;
+  int text_cover = -1;
+};
+
 // Returns whether it is mostly pictures with little text on them; or is without any visible text, even if it
-// is a drawing.
-bool IsScannedImagePage(const CJXQPDF_Page& page, const ScanThresholds& thresholds = {});
+// is a drawing. Measuring all text for `measured` takes longer on pages that have much.
+bool IsScannedImagePage(const CJXQPDF_Page& page, const ScanThresholds& thresholds = {},
+                        PageCover* measured = nullptr);
 
 }  // namespace orientation
