@@ -41,6 +41,7 @@ class CJXQPDF_Function {
   // when the thread's budget (base::BudgetScope) is spent.
   bool Call(std::span<const float> inputs, std::span<float> outputs) const;
 
+  int input_count() const { return static_cast<int>(domain_.size()); }
   int output_count() const { return output_count_; }
 
  protected:

@@ -62,6 +62,7 @@ class CJXQPDF_Document : public CJXQ_PrivateData, public CJXQPDF_IndirectObjects
 
   // What a host may hang on documents of its own making; those made here have neither.
   bool GetDocumentFlag() const { return false; }
+  void* GetDocumentExtension() const { return nullptr; }
 
   // These keep fonts, colour spaces, patterns and images; and what the renderer needs. They are made on first
   // use.

@@ -1,7 +1,9 @@
 #include "pdf/font/faces/face_names.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <initializer_list>
+#include <optional>
 
 #include "base/ascii.h"
 
@@ -49,6 +51,30 @@ CJXQ_WideString NormalizeFaceKey(std::u16string_view name, bool strip_style) {
   const size_t plus = key.find(u'+');
   if (plus != 0 && plus != key.npos) key.resize(plus);
   return key;
+}
+
+CJXQ_ByteString ReadTrueTypeName(std::string_view table, int name_id) {
+  constexpr size_t kHeader = 6, kRecord = 12;
+  const auto word = [&](size_t offset) -> size_t {
+    return static_cast<uint8_t>(table[offset]) << 8 | static_cast<uint8_t>(table[offset + 1]);
+  };
+  const size_t end = table.size() < kHeader ? 0 : kHeader + kRecord * word(2);
+  if (end == 0 || end > table.size()) return {};
+  const auto find = [&](size_t platform, size_t encoding, std::optional<size_t> language) {
+    for (size_t at = kHeader; at < end; at += kRecord) {
+      const bool is_wanted = word(at) == platform && word(at + 2) == encoding &&
+                             (!language || word(at + 4) == *language) &&
+                             word(at + 6) == static_cast<size_t>(name_id);
+      const size_t start = word(4) + word(at + 10), length = word(at + 8);
+      if (is_wanted && start + length <= table.size()) return std::optional(table.substr(start, length));
+    }
+    return std::optional<std::string_view>();
+  };
+  if (const auto macintosh = find(1, 0, std::nullopt)) return CJXQ_ByteString(*macintosh);
+  const std::string_view windows = find(3, 1, 0x409).value_or("");
+  CJXQ_ByteString name;
+  for (size_t i = 1; i < windows.size() && windows.size() % 2 == 0; i += 2) name += windows[i];
+  return name;
 }
 
 namespace pdf {

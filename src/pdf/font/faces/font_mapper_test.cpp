@@ -94,6 +94,17 @@ TEST(FontMapper, MatchesInstalledNames) {
   EXPECT_EQ(MatchFontFaceByName(NormalizeFaceKey(u"HonMincho", false)), u"");  // through two aliases
 }
 
+TEST(FaceNames, ATrueTypeTableGivesTheMacintoshNameFirst) {
+  const std::string windows{0, 3, 0, 1, 4, 9, 0, 1, 0, 4, 0, 2},
+      macintosh{0, 1, 0, 0, 0, 0, 0, 1, 0, 2, 0, 0};
+  const std::string texts{'M', 'a', 0, 'W', 0, 'i'};
+  EXPECT_EQ(ReadTrueTypeName(std::string{0, 0, 0, 2, 0, 30} + windows + macintosh + texts, 1), "Ma");
+  EXPECT_EQ(ReadTrueTypeName(std::string{0, 0, 0, 1, 0, 18} + windows + texts, 1), "Wi");
+  EXPECT_EQ(ReadTrueTypeName(std::string{0, 0, 0, 1, 0, 18} + windows + texts, 2), "");
+  EXPECT_EQ(ReadTrueTypeName(std::string{0, 0, 0, 1, 0, 18} + windows + "cut", 1), "");
+  EXPECT_EQ(ReadTrueTypeName(std::string{0, 0, 9, 1, 0, 18} + windows + texts, 1), "");
+}
+
 TEST(FaceNames, StandardNamesAndSubsetTags) {
   EXPECT_EQ(StandardFontIndex("Arial-BoldMT"), pdf::StandardFont::kHelveticaBold);
   EXPECT_EQ(StandardFontIndex("ArialRounded"), pdf::StandardFont::kHelveticaBold);

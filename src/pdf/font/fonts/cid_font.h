@@ -52,6 +52,8 @@ class CJXQPDF_CIDFont final : public CJXQPDF_Font {
   // The own face's glyph for a code of its selected character map; index 0 if there is none.
   pdf::FontGlyph GetGlyphIndex(uint32_t face_code) const;
   const CJXQ_Font* GetFallbackFace(char32_t unicode) const;
+  // As GetCharBox, but a glyph that only its hints put together may reach above the font's ascender.
+  pdf::GlyphBox GetCharBoxUncached(uint32_t code) const { return MeasureChar(code, false); }
 
   bool IsVerticalWriting() const override { return vertical_; }
   uint32_t ReadNextCharCode(std::string_view bytes, size_t& offset) const override;
