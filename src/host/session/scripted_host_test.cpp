@@ -83,6 +83,11 @@ class UserAtAForm {
         .GetInterForm()
         .GetFieldByName(name);
   }
+  const CJXQPDF_Stream* AddLook(CJXQPDF_Dictionary& widget) {
+    const CJXQPDF_Object* const look = document_.Add("<</Subtype/Form/BBox[0 0 9 9]>>stream\nendstream");
+    widget.GetOrCreateDictFor("AP")->SetReferenceFor("N", document_.get(), look->GetObjNum());
+    return look->AsStream();
+  }
   std::u16string Value(std::u16string_view field) { return Field(field)->FormFieldGetValue(); }
 
   std::string calls;
@@ -281,6 +286,20 @@ TEST(FillingIn, AFieldThatIsEnteredAgainLooksAsBefore) {
       for (int x = 0; x < 400; ++x) changed += pictures[0].GetPixel(x, y) != pictures[1].GetPixel(x, y);
     }
     EXPECT_EQ(changed, 0);
+  }
+}
+
+TEST(FillingIn, AFieldThatIsUndoneLooksAsItsMakerDrewIt) {
+  UserAtAForm user;
+  CJXQPDF_Dictionary& field = user.Field(u"name")->GetDict();
+  const CJXQPDF_Stream* const look = user.AddLook(field);
+  const auto shown = [&] { return field.GetDictFor("AP")->GetStreamFor("N"); };
+  user.Click(u"name"), user.host.Type(u"x"), user.host.Commit();
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_NE(shown(), look);
+    EXPECT_TRUE(user.host.Undo());
+    EXPECT_EQ(shown(), look);
+    EXPECT_TRUE(user.host.Redo());
   }
 }
 

@@ -146,6 +146,19 @@ void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value, const 
   Store(control, look, canvas, "N");
 }
 
+uint32_t GetOriginalAppearance(const CJXQPDF_FormControl& control) {
+  const CJXQPDF_Dictionary* const appearances = control.GetWidget().GetDictFor("AP");
+  const CJXQPDF_Stream* const stream = appearances ? appearances->GetStreamFor("N") : nullptr;
+  CJXQPDF_Document& document = control.GetField().GetForm().GetDocument();
+  return stream && !document.GetService<OwnAppearances>().streams.contains(stream) ? stream->GetObjNum() : 0;
+}
+
+void RestoreOriginalAppearance(CJXQPDF_FormControl& control, uint32_t number) {
+  CJXQPDF_Document& document = control.GetField().GetForm().GetDocument();
+  OwnDictionary(control.GetWidget(), "AP").SetReferenceFor("N", &document, number);
+  control.GetWidget().MarkChanged();
+}
+
 std::unique_ptr<CJXQPDF_Stream> BuildFieldAppearance(CJXQPDF_Document& document, CJXQPDF_Dictionary& widget) {
   if (widget.GetConstStringFor("Subtype") != "Widget") return nullptr;
   CJXQPDF_InterForm form(document);

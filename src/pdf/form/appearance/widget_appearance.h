@@ -45,6 +45,10 @@ void DrawCheckable(ContentCanvas& canvas, const CJXQPDF_FormControl& control, bo
 void RegenerateAppearance(CJXQPDF_FormControl& control, ShownValue value = {},
                           const TextPlacement& placement = {});
 
+// Returns the number of the appearance stream that the file came with; 0 if the present one was made here.
+uint32_t GetOriginalAppearance(const CJXQPDF_FormControl& control);
+void RestoreOriginalAppearance(CJXQPDF_FormControl& control, uint32_t number);
+
 // Makes the reference for the resources of an appearance. Fonts that are no numbered objects get a numbered
 // copy: in the document, or beside it if it must stay as it is.
 std::unique_ptr<CJXQPDF_Reference> ReferenceToFont(CJXQPDF_Document& document, const CJXQPDF_Dictionary& font,

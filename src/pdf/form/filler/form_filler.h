@@ -25,9 +25,10 @@ namespace pdf {
 
 struct FieldValue {
   CJXQ_WideString text;
-  std::vector<int> chosen;  // options, or buttons that are on
+  std::vector<int> chosen;      // options, or buttons that are on
+  std::vector<uint32_t> looks;  // of each widget, as GetOriginalAppearance tells
 
-  bool operator==(const FieldValue&) const = default;
+  bool operator==(const FieldValue& other) const { return text == other.text && chosen == other.chosen; }
 };
 FieldValue ReadFieldValue(const CJXQPDF_FormField& field);
 

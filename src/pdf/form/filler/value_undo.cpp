@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "pdf/form/appearance/widget_appearance.h"
 #include "pdf/form/filler/field_filler.h"
 #include "pdf/form/filler/form_filler.h"
 #include "pdf/form/model/form_control.h"
@@ -33,10 +34,24 @@ void SetValue(CJXQPDF_FormField& field, const pdf::FieldValue& value, pdf::Notif
   }
 }
 
+// What another program has drawn for this value may have a font or a place that would not come out here.
+void RestoreLooks(CPDFSDK_InterForm& form, const CJXQPDF_FormField& field,
+                  const std::vector<uint32_t>& looks) {
+  const auto& controls = field.GetControls();
+  for (size_t i = 0; i < std::min(controls.size(), looks.size()); ++i) {
+    if (looks[i] == 0) continue;
+    pdf::RestoreOriginalAppearance(*controls[i], looks[i]);
+    if (CPDFSDK_Widget* const widget = form.GetWidget(controls[i])) widget->ClearAppearanceCache();
+  }
+  form.InvalidateField(field);
+}
+
 }  // namespace
 
 pdf::FieldValue pdf::ReadFieldValue(const CJXQPDF_FormField& field) {
-  FieldValue value{.text = field.FormFieldGetValue(), .chosen = {}};
+  FieldValue value{.text = field.FormFieldGetValue(), .chosen = {}, .looks = {}};
+  for (const CJXQPDF_FormControl* const control : field.GetControls())
+    value.looks.push_back(GetOriginalAppearance(*control));
   const FieldType type = field.FormFieldGetPublicType();
   if (type == FieldType::ComboBox || type == FieldType::ListBox) value.chosen = field.GetSelection();
   if (!field.IsCheckable()) return value;
@@ -84,6 +99,10 @@ bool CFFL_IFormFiller::RestoreValues(const FieldValues& values) {
       SetValue(*field, value, notify);
       if (notify == pdf::Notify::No) form.ShowRestoredValue(*field);
     }
+  }
+  for (const auto& [name, value] : values) {
+    CJXQPDF_FormField* const field = find(name);
+    if (field && pdf::ReadFieldValue(*field) == value) RestoreLooks(form, *field, value.looks);
   }
   // A control that still shows the other value would store it again.
   for (const auto& [name, value] : values) {
