@@ -249,6 +249,15 @@ TEST(FormFiller, DrawsTheTicksThatAFormLeavesToItsReaders) {
   }
 }
 
+// Nobody has chosen, and other programs don't look at the default.
+TEST(FormFiller, AListThatShowsItsDefaultDoesSoInTheFile) {
+  for (const auto& [value, is_stored] : {std::pair("/DV(ash)", true), std::pair("", false)}) {
+    test::FormSession session(FormOf("/FT/Ch/Ff 131072/Opt[(ash)(oak)]" + std::string(value)));
+    session.Open(0);
+    EXPECT_EQ(session.Field(u"f150")->GetDict().KeyExist("AP"), is_stored);
+  }
+}
+
 TEST(Widget, LosesALookThatAnotherOneShares) {
   test::PdfBuilder pdf;
   const std::string look = pdf.AddStream("/Subtype/Form/BBox[0 0 20 20]", "0 0 9 9 re f");

@@ -54,7 +54,16 @@ void CPDFSDK_BFAnnotHandler::OnLoad(CPDFSDK_Annot& annot) {
       (widget->IsWidgetAppearanceValid() && !field->GetForm().InterFormNeedsAppearances()))
     return;
   const CPDFSDK_InterForm::FormattedText shown = widget->GetForm().RunFormatScript(*field);
-  if (shown.is_formatted && !widget->IsGone()) widget->RegenerateAppearance(shown.text);
+  if (widget->IsGone()) return;
+  // Where nobody has chosen, other programs leave out the default that is shown here.
+  const bool shows_default = field->FormFieldGetPublicType() == pdf::FieldType::ComboBox &&
+                             !GetFieldAttrInherited(&field->GetDict(), "V") &&
+                             !field->FormFieldGetValue().empty();
+  if (shown.is_formatted) {
+    widget->RegenerateAppearance(shown.text);
+  } else if (shows_default) {
+    widget->RegenerateAppearance();
+  }
 }
 
 void CPDFSDK_BFAnnotHandler::OnRelease(CPDFSDK_Annot& annot) {
