@@ -61,7 +61,7 @@ void DrawFieldText(ContentCanvas& canvas, CJXQPDF_VariableText& text, CBA_FontMa
   if (content.Width() <= box.Width() && content.Height() <= box.Height())
     return DrawStyledText(canvas, text, fonts, look.text_color, options);
   CJXQ_FloatRect shown = box;
-  if (!text.IsMultiLine()) shown.Inflate(0, look.border.width);
+  if (HasOneLine(text)) shown.Inflate(0, look.border.width);
   const auto clip = canvas.Clip(shown);
   DrawStyledText(canvas, text, fonts, look.text_color, options);
 }

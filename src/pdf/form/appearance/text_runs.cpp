@@ -126,7 +126,7 @@ float GetShiftOfLine(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, Verti
 // the border loses as much above as below.
 float GetShiftForAccents(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, float offset, float border) {
   if (text.GetPasswordChar()) return 0;
-  if (text.IsMultiLine()) border = 0;  // lines that are scrolled away would show there
+  if (!HasOneLine(text)) border = 0;  // lines that are scrolled away would show there
   const CJXQ_FloatRect plate = text.GetPlateRect();
   float top = plate.top, bottom = plate.top;
   auto it = text.GetIterator();
@@ -143,8 +143,7 @@ float GetShiftForAccents(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, f
   const float excess = top - plate.top;
   const float room = std::max(plate.Height() - text.GetContentRect().Height() + offset, 0.0f);
   const float shift = std::min(excess, room);
-  const bool has_one_line = text.GetEndWordPlace().section == 0 && text.GetEndWordPlace().line == 0;
-  if (!has_one_line) return -shift;
+  if (!HasOneLine(text)) return -shift;
   const float above = excess - border, below = bottom - (plate.bottom - border);
   return -std::max(shift, std::min(above, (above + below) / 2));
 }
@@ -193,9 +192,20 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
   return runs;
 }
 
+bool HasOneLine(const CJXQPDF_VariableText& text) {
+  const Place end = text.GetEndWordPlace();
+  return !text.IsMultiLine() || (end.section == 0 && end.line == 0);
+}
+
 float GetShiftForLetters(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, VerticalAlignment alignment,
                          float offset, float border) {
-  const float shift = text.IsMultiLine() ? 0 : GetShiftOfLine(text, fonts, alignment, offset, border);
+  float shift = 0;
+  if (!text.IsMultiLine()) {
+    shift = GetShiftOfLine(text, fonts, alignment, offset, border);
+  } else if (HasOneLine(text) && text.GetContentRect().Height() > text.GetPlateRect().Height()) {
+    // At the top it would lose its feet.
+    shift = GetShiftOfLine(text, fonts, VerticalAlignment::Middle, offset, border);
+  }
   return shift + GetShiftForAccents(text, fonts, offset + shift, border);
 }
 

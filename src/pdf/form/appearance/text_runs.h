@@ -36,6 +36,9 @@ struct TextRunOptions {
 std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts,
                                  const TextRunOptions& options = {});
 
+// Returns whether the text is a single line, in a field for one or for several.
+bool HasOneLine(const CJXQPDF_VariableText& text);
+
 // Returns how far the text of a field has to move up for its letters, with their accents, to stand in its
 // plate. `offset` is how far it is moved already for its alignment. A single line may use the `border` around
 // the plate too.

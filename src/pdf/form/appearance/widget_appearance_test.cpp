@@ -154,8 +154,8 @@ TEST(FieldAppearance, JoinsArabicLetters) {
 
 TEST(FieldAppearance, AccentsOfCapitalsStayInTheBox) {
   for (const char* const entries :
-       {"/FT/Tx/Ff 4096/DA(/Helv 12 Tf)", "/FT/Tx/DA(/Helv 12 Tf)/Rect[20 20 120 36]",
-        "/FT/Tx/DA(/Helv 12 Tf)/Rect[20 20 120 34.5]"}) {
+       {"/FT/Tx/Ff 4096/DA(/Helv 12 Tf)", "/FT/Tx/Ff 4096/DA(/Helv 12 Tf)/Rect[20 20 120 34.5]",
+        "/FT/Tx/DA(/Helv 12 Tf)/Rect[20 20 120 36]", "/FT/Tx/DA(/Helv 12 Tf)/Rect[20 20 120 34.5]"}) {
     SCOPED_TRACE(entries);
     OneField f(entries);
     f.field().FormFieldSetValue(u"\u00C4", Notify::No);
@@ -171,8 +171,9 @@ TEST(FieldAppearance, AccentsOfCapitalsStayInTheBox) {
 // Whatever ascent their font states.
 TEST(FieldAppearance, CapitalsStandInTheMiddleOfAField) {
   for (const char* const ascent : {"750", "1100"}) {
-    for (const float height : {14.0f, 30.0f}) {
-      OneField f("/FT/Tx/DA(/F 18 Tf)/Rect[0 0 100 " + std::to_string(height) +
+    for (const auto& [kind, height] :
+         {std::pair("", 14.0f), std::pair("", 30.0f), std::pair("/Ff 4096", 14.0f)}) {
+      OneField f("/FT/Tx/DA(/F 18 Tf)" + std::string(kind) + "/Rect[0 0 100 " + std::to_string(height) +
                  "]/DR<</Font<</F<</Type/Font/Subtype/TrueType/BaseFont/Helvetica/Encoding/WinAnsiEncoding"
                  "/FontDescriptor<</Type/FontDescriptor/FontName/Helvetica/Flags 32/Descent -250/Ascent " +
                  ascent + ">>>>>>>>");
