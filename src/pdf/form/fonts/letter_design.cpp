@@ -139,14 +139,16 @@ bool pdf::IsThickTypewriter(const CJXQPDF_Font& font) {
 }
 
 std::optional<bool> pdf::IsSurelyBold(const CJXQPDF_Font& font) {
-  constexpr float kLeastStroke = 0.105f;  // ems; regular fonts stay below 0.1
+  // In ems. The fonts that stand in for others have 0.084 and 0.14, so a medium one is nearer to the regular.
+  constexpr float kLeastStroke = 0.112f, kLeastOfSaidBold = 0.105f;
   // Many subsets of TrueType fonts call themselves bold, whatever they look like.
   const bool says_bold = font.GetFace().IsBold();
   if ((says_bold && !font.GetFace().IsSfnt()) || (font.GetFlags() & font_flag::kForceBold)) return true;
   // An installed font would learn each letter that is looked up.
   if (font.UsesGlyphIdCodes()) return says_bold;
   // Many descriptors of regular fonts have a "StemV" like that of a bold one.
-  if (const std::optional<float> stroke = MeasureLetterStroke(font)) return *stroke >= kLeastStroke;
+  if (const std::optional<float> stroke = MeasureLetterStroke(font))
+    return *stroke >= (says_bold ? kLeastOfSaidBold : kLeastStroke);
   return says_bold ? std::optional(true) : std::nullopt;
 }
 
