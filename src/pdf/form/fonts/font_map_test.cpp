@@ -81,6 +81,22 @@ TEST(FontMap, KeepsTheFieldsFontAndAddsWhatItLacks) {
     EXPECT_NE(known, font);
 }
 
+TEST(FontMap, LettersThatAPlainFontLacksAreNotBold) {
+  test::TestDocument document;
+  document->GetRoot()->SetFor(
+      "AcroForm",
+      test::ParseDictionary("<</DR<</Font<</HeBo<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold"
+                            "/Encoding/WinAnsiEncoding>>>>>>>>"));
+  const auto widget = test::ParseDictionary(
+      "<</Subtype/Widget/DA(/F0 12 Tf)/DR<</Font<</F0<</Type/Font/Subtype/TrueType/BaseFont/Arial"
+      "/Encoding/WinAnsiEncoding/FirstChar 97/LastChar 98/Widths[556 556]/FontDescriptor<</Flags "
+      "32>>>>>>>>>>");
+  CBA_FontMap fonts(*document, *widget);
+  const int found = fonts.GetCharFontIndex(U'ë', FontCharset::kDefault, 0);
+  ASSERT_GT(found, 0);
+  EXPECT_FALSE(fonts.GetFontByIndex(found)->GetFace().IsBold());
+}
+
 TEST(FontMap, TakesTheFontThatItsFieldHasNow) {
   test::TestDocument document;
   const auto widget = test::ParseDictionary("<</Subtype/Widget/DA(/Helv 0 Tf)>>");

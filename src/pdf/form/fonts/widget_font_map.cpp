@@ -435,7 +435,7 @@ int CPWL_FontMap::GetCharFontIndex(char32_t character, FontCharset charset, int 
   if (charset == FontCharset::kDefault) charset = CharsetOfChar(character, charset);
 
   const int offered = is_bold ? -1 : AddEntry(FindResourceFontByCharset(charset), charset);
-  if (CoversChar(offered, character)) return offered;
+  if (CoversChar(offered, character) && !pdf::IsBoldDesign(*entries_[offered].font)) return offered;
   const CJXQ_WideString name =
       At(index) ? FamilyOf(*At(index)->font) : CJXQ_WideString(DefaultFontNameForCharset(charset));
   const int alike = AddEntry(
