@@ -75,6 +75,20 @@ FontPtr CBA_FontMap::FindDefaultFont(const CJXQ_ByteString& name) const {
   return nullptr;
 }
 
+// Some files state the box of all letters as ascent and descent, which would set the lines far apart.
+pdf::FontExtent CBA_FontMap::GetFontExtent(int index) {
+  constexpr float kFar = 1.4f;  // most files state up to 1.3 times the height of the font's own lines
+  const pdf::FontExtent stated = CPWL_FontMap::GetFontExtent(index);
+  const FontPtr font = GetFontByIndex(index);
+  if (!font || !font->HasFontFile()) return stated;
+  const CJXQ_Font& face = font->GetFace();
+  const pdf::FontExtent own{face.FontUnitsToGlyphSpace(face.GetFaceAscender()),
+                            face.FontUnitsToGlyphSpace(face.GetFaceDescender())};
+  const int height = own.ascent - own.descent;
+  const bool is_far = static_cast<float>(stated.ascent - stated.descent) > kFar * static_cast<float>(height);
+  return is_far && height >= pdf::kGlyphUnitsPerEm ? own : stated;
+}
+
 void CBA_FontMap::UpdateDefaultFont() {
   const CJXQ_ByteString name =
       CJXQPDF_DAString(DefaultAppearanceOf(annotation_, FormDict())).DAStringGetFont().key;

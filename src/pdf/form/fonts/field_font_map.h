@@ -14,6 +14,7 @@ class CBA_FontMap final : public CPWL_FontMap {
               pdf::FontAccess access = pdf::FontAccess::MayAdd);
 
   int DefaultFontIndex() override { return 0; }
+  pdf::FontExtent GetFontExtent(int index) override;
   // Takes the font that the annotation has now. The other fonts keep their places.
   void UpdateDefaultFont();
   int FindFormFontIndex(const pdf::FaceName& face);  // -1 if the form has no such font

@@ -97,6 +97,26 @@ TEST(FontMap, LettersThatAPlainFontLacksAreNotBold) {
   EXPECT_FALSE(fonts.GetFontByIndex(found)->GetFace().IsBold());
 }
 
+// The lines of Liberation Sans are 1.15 ems high.
+TEST(FontMap, LinesAreAsHighAsThoseOfTheFontUnlessTheFileStatesFarMore) {
+  for (const auto& [stated, ascent] : {std::pair(1000, 1000), std::pair(1400, 905)}) {
+    test::TestDocument document;
+    const auto font = test::ParseDictionary(
+        "<</Type/Font/Subtype/TrueType/BaseFont/Zebu/FontDescriptor<</Flags 32/FontBBox[0 -300 1000 "
+        "1000]/Descent -300"
+        "/Ascent " +
+        std::to_string(stated) + ">>>>");
+    CJXQ_Font face;
+    face.LoadSubstitute({.name = u"Liberation Sans"});
+    CJXQPDF_Object* const program = document.Add(NewPdfStream(base::ToBytes(face.GetFontData())));
+    font->GetDictFor("FontDescriptor")->SetReferenceFor("FontFile2", document.get(), program->GetObjNum());
+    const auto widget = test::ParseDictionary("<</Subtype/Widget>>");
+    CBA_FontMap fonts(*document, *widget);
+    const int index = fonts.GetOrAddFont(document->GetDocPageData().GetFont(font.get()));
+    EXPECT_EQ(fonts.GetFontExtent(index).ascent, ascent);
+  }
+}
+
 TEST(FontMap, TakesTheFontThatItsFieldHasNow) {
   test::TestDocument document;
   const auto widget = test::ParseDictionary("<</Subtype/Widget/DA(/Helv 0 Tf)>>");
