@@ -262,10 +262,26 @@ class CJXQDFLR_FloatRltspRExtractor {
   std::vector<LinePick> pending_;  // of the walk that goes on
 };
 
+bool IsMadeOfRules(const ColumnContext& context, const FigureRecord& figure) {
+  return std::ranges::all_of(figure.elements, [&](const CJXQDFLR_ContentElement* element) {
+    return BoxOf(context, *element).IsRuleLike();
+  });
+}
+
 }  // namespace
 
 ElementList FindTextsOfFigure(const ColumnContext& context, const FigureRecord& figure) {
-  return CJXQDFLR_FloatRltspRExtractor(context, figure).Extract();
+  ElementList texts = CJXQDFLR_FloatRltspRExtractor(context, figure).Extract();
+  if (!IsMadeOfRules(context, figure)) return texts;
+  // The cells of a table share their lines with the text beside it.
+  const CJXQDFLR_Rect table = figure.Box();
+  for (CJXQDFLR_ContentElement* element : context.elements) {
+    if (element->IsText() && table.Contains(BoxOf(context, *element)) &&
+        std::ranges::find(texts, element) == texts.end()) {
+      texts.push_back(element);
+    }
+  }
+  return texts;
 }
 
 }  // namespace layout::ColumnSplit
