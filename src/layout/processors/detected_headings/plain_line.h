@@ -71,8 +71,9 @@ bool HasLongNumber(std::u16string_view text);          // a postcode or a teleph
 bool IsStreet(std::u16string_view text);               // "High Street 12", "Station Rd. 5"
 bool IsInCapitals(std::u16string_view text);           // "II. RESULTS", also in small capitals
 bool IsNumberedSection(const HeadingCandidate& line);  // "2.1 Title", but neither a time nor a date
-bool IsInBrackets(std::u16string_view text);           // "(amount in words)", as below a line to fill in
-bool BeginsAbstract(std::u16string_view text);         // "Abstract", "Abstract. The boats"
+bool HoldsInternetAddress(const HeadingCandidate& line);  // "Mail: anna@example.org", "More at example.org"
+bool IsInBrackets(std::u16string_view text);              // "(amount in words)", as below a line to fill in
+bool BeginsAbstract(std::u16string_view text);            // "Abstract", "Abstract. The boats"
 // These take words with blanks between them.
 bool MayBeNames(std::u16string_view text);  // "Anna Miller and Robert Fox", but also "Terms and Conditions"
 bool IsListOfNames(std::u16string_view text);  // "Anna Miller, Robert Fox and Peggy Hall"

@@ -8,6 +8,7 @@
 #include "layout/framework/characters/text_checks.h"
 #include "layout/processors/detected_headings/heading_rules.h"
 #include "layout/processors/detected_headings/plain_line.h"
+#include "layout/textrun/links/web_addresses.h"
 
 namespace layout::plain_headings {
 
@@ -104,6 +105,14 @@ bool BeginsAbstract(std::u16string_view text) {
 
 namespace {
 
+// Of a title, not of names: "A History in Pictures".
+bool LinksWords(std::u16string_view word) {
+  constexpr std::u16string_view kWords[] = {u"at",  u"between", u"by",   u"for", u"from", u"in",
+                                            u"of",  u"on",      u"the",  u"to",  u"with", u"aus",
+                                            u"für", u"im",      u"über", u"mit", u"zum",  u"zur"};
+  return std::ranges::find(kWords, word) != std::end(kWords);
+}
+
 bool IsCapitalized(std::u16string_view word) {
   return word.size() > 1 && GetCharClass(word[0]) == base::CharClass::UpperLetter &&
          GetCharClass(word[1]) == base::CharClass::LowerLetter;
@@ -111,13 +120,23 @@ bool IsCapitalized(std::u16string_view word) {
 
 }  // namespace
 
+// A name such as "Boats.com" may begin a heading.
+bool HoldsInternetAddress(const HeadingCandidate& line) {
+  const std::u16string_view text = line.text, words = line.words;
+  const size_t at = words.find(u'@');
+  const bool has_mail = at != words.npos && at > 0 && at + 1 < words.size() && words[at - 1] != u' ' &&
+                        words[at + 1] != u' ' && words.find(u'.', at) != words.npos;
+  return has_mail || text.find(u"://") != text.npos || text.find(u"www.") != text.npos ||
+         IsWebAddressCandidate(words.substr(words.rfind(u' ') + 1));
+}
+
 bool MayBeNames(std::u16string_view text) {
   constexpr size_t kLongestLink = 3;  // "and", "van"
   constexpr int kFewestNames = 2;
   int names = 0;
   for (const auto part : std::views::split(text, u' ')) {
     const std::u16string_view word(part.begin(), part.end());
-    if (!IsCapitalized(word) && word.size() > kLongestLink) return false;
+    if (LinksWords(word) || (!IsCapitalized(word) && word.size() > kLongestLink)) return false;
     names += IsCapitalized(word);
   }
   return names >= kFewestNames && !kColons(text.back());
