@@ -472,6 +472,39 @@ TEST(PlainHeadings, MayHaveTwoLines) {
   EXPECT_NE(headings.find("Forallguests"), headings.npos) << headings;
 }
 
+TEST(PlainHeadings, MayEndTheirLinesByTheirSense) {
+  const struct {
+    std::vector<std::string_view> lines;
+    float size;
+    bool is_centred;
+    std::string_view headings;
+  } cases[] = {
+      {{"Rules for the boats", "of the society"}, 9, true, "H1 Rulesfortheboats, H1 ofthesociety"},
+      {{"Rules for the boats", "of the society"}, 9, false, "H1 Rulesfortheboats, H1 ofthesociety"},
+      {{"REQUEST FOR THE PAYMENT", "OF A PART OF THE COSTS", "OF THE JOURNEY"},
+       11,
+       true,
+       "H1 REQUESTFORTHEPAYMENT, H1 OFAPARTOFTHECOSTS, H1 OFTHEJOURNEY"},
+      {{"Foxbury Rowing Club", "Old Mill, Elmwood"}, 9, false, ""},  // the head of a letter
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.lines.front());
+    DocumentMemory memory = DocumentMemory::WithAllStores();
+    test::TestPage page(595, 842);
+    page.options.memory = &memory;
+    float y = 780;
+    for (const std::string_view line : c.lines) {
+      const float width = 0.6f * c.size * static_cast<float>(line.size());
+      page.Text(line,
+                {.x = c.is_centred ? 297 - width / 2 : 50, .y = y, .size = c.size, .font = "Courier-Bold"});
+      y -= 1.25f * c.size;
+    }
+    WriteParagraph(page, y - 25);
+    WriteParagraph(page, y - 125);
+    EXPECT_EQ(HeadingsIn(*page.Recognize().root), c.headings);
+  }
+}
+
 TEST(DocumentHeading, IsNoParagraphWithABoldWord) {
   test::TestPage page(595, 842);
   float y = 780;

@@ -26,8 +26,6 @@ bool HasAny(const Reasons& reasons, const PlainLine& place) {
 
 bool HasLargeType(const PlainLine& place) { return IsMuchLarger(place.line.size, place.page.text_size); }
 
-bool IsCentred(const HeadingCandidate& line) { return line.alignment == HeadingAlignment::kCentred; }
-
 // ---- What is no heading, wherever it stands
 
 bool RunsUpMargin(const PlainLine& place) {
@@ -80,8 +78,6 @@ bool ExpectsMore(const PlainLine& place) {
 constexpr Reason kNoHeadings[] = {
     {"no heading: it runs up or down the margin", RunsUpMargin},
     {"no heading: part of a list or of a longer paragraph", IsPartOfText},
-    {"no heading: it begins with a small letter",
-     [](const auto& place) { return BeginsSmall(place.line.text); }},
     {"no heading: it ends like text", EndsLikeText},
     {"no heading: more must follow its colon", ExpectsMore},
     {"no heading: hardly any letters", HasHardlyLetters},
@@ -97,12 +93,18 @@ constexpr Reason kNoHeadings[] = {
     {"no heading: wide gaps", [](const auto& place) { return HasWideGaps(place.line); }},
 };
 
+// Such a line may still go on from a heading.
+constexpr Reason kNoBeginnings[] = {
+    {"no heading: it begins with a small letter",
+     [](const auto& place) { return BeginsSmall(place.line.text); }},
+};
+
 // ---- Over text
 
 // Over small print, such as a footnote, all text is large: it must be so for its page.
-bool StandsOut(const PlainLine& place) {
+bool StandsOut(const PlainLine& place, const HeadingCandidate& next) {
   constexpr float kLarger = 1.08f, kAsLarge = 0.95f;
-  const HeadingCandidate &line = place.line, &next = *place.next;
+  const HeadingCandidate& line = place.line;
   if (line.looks_bold && !next.looks_bold) return line.size > kAsLarge * next.size;
   return line.size > kLarger * std::max(next.size, place.page.text_size);
 }
@@ -119,9 +121,21 @@ bool OpensText(const PlainLine& place) {
          IsCloselyOver(line, next);
 }
 
+// The lines of a title often end by their sense: "Rules for the Use of the Boats" above "of the Society of
+// Foxbury". The first line of the page may stand far above the text.
+bool OpensTextInLines(const PlainLine& place) {
+  const HeadingCandidate& line = place.line;
+  const TitleLines title = FindTitleLines(place);
+  return title.AreSeveral() && title.first == &line && title.below &&
+         IsBodyText(*title.below, place.page.candidates) && !BeginsSmall(title.below->text) &&
+         StandsOut(place, *title.below) && (IsCentred(line) || !place.above) &&
+         (!place.above || IsCloselyOver(*title.last, *title.below));
+}
+
 constexpr Reason kHeadingsOverText[] = {
+    {"heading: a title in several lines, over text", OpensTextInLines},
     {"heading: bold or larger, over text",
-     [](const auto& place) { return OpensText(place) && StandsOut(place); }},
+     [](const auto& place) { return OpensText(place) && StandsOut(place, *place.next); }},
     {"heading: a Roman number and capitals, over text",
      [](const auto& place) {
        return OpensText(place) && place.line.line_count == 1 && IsInCapitals(place.line.text);
@@ -282,8 +296,7 @@ bool IsOneOfLoneLines(const PlainLine& place) {
   const HeadingCandidate& line = place.line;
   const std::vector<const HeadingCandidate*>& lone = place.page.lone_lines;
   const auto is_like = [&](const HeadingCandidate* other) {
-    return LookAlike(*other, line) && other->alignment == line.alignment &&
-           (IsCentred(line) || std::fabs(other->start - line.start) < line.size);
+    return LookAlike(*other, line) && AreAligned(*other, line);
   };
   return std::ranges::find(lone, &line) != lone.end() && std::ranges::count_if(lone, is_like) >= kFewest;
 }
@@ -311,6 +324,16 @@ bool IsLikeOtherHeadings(const PlainLine& place) {
 constexpr Reason kLikeHeadings[] = {
     {"heading: one of several bold lines that stand apart", IsOneOfLoneLines},
     {"heading: other headings look like it", IsLikeOtherHeadings},
+};
+
+// ---- Below a heading
+
+constexpr Reason kFurtherLines[] = {
+    {"heading: it goes on from the heading above",
+     [](const auto& place) {
+       const TitleLines title = FindTitleLines(place);
+       return title.AreSeveral() && title.first != &place.line;
+     }},
 };
 
 // ---- What only looks like a heading
@@ -456,15 +479,24 @@ constexpr Reason kOtherTexts[] = {
 
 }  // namespace
 
-bool MayBePlainHeading(const PlainLine& place) {
+bool MayBePartOfHeading(const PlainLine& place) {
   return place.line.IsWorthAsking() && !HasAny(kNoHeadings, place);
+}
+
+bool MayBePlainHeading(const PlainLine& place) {
+  return place.may_be_part_of_heading && !HasAny(kNoBeginnings, place);
+}
+
+bool IsFurtherLineOfHeading(const PlainLine& place) {
+  return place.may_be_part_of_heading && place.above && place.above->is_heading &&
+         HasAny(kFurtherLines, place);
 }
 
 // The head of a page is none.
 bool IsLoneLine(const PlainLine& place) {
   const HeadingCandidate &line = place.line, *above = place.above, *next = place.next;
   return above && next && line.looks_bold && !next->looks_bold && !IsNextLine(*above, line) &&
-         StandsOut(place) && IsCloselyOver(line, *next) && MayBeOneOfSeveral(place) &&
+         StandsOut(place, *next) && IsCloselyOver(line, *next) && MayBeOneOfSeveral(place) &&
          IsAloneOnItsBand(line, place.page.candidates);
 }
 

@@ -39,6 +39,7 @@ std::vector<PlainLine> ListLines(PlainHeadingPage& page) {
   }
   for (PlainLine& place : lines) {
     NoteSubject(place.line.element->GetRecognizeContext(), *place.line.element);
+    place.may_be_part_of_heading = MayBePartOfHeading(place);
     place.may_be_heading = MayBePlainHeading(place);
     if (IsLoneLine(place)) page.lone_lines.push_back(&place.line);
   }
@@ -91,8 +92,9 @@ Status PlainHeadingProcessor::Run(IJXQDFLR_CallBack*) {
     HeadingCandidate& line = place.line;
     may_be_author = may_be_author && (line.is_heading || !plain_headings::IsBodyText(line, candidates));
     place.may_be_author = may_be_author;
-    if (!line.is_heading) continue;
     NoteSubject(context(), *line.element);
+    line.is_heading = line.is_heading || IsFurtherLineOfHeading(place);
+    if (!line.is_heading) continue;
     CJXQDFLR_StructureElement& element = *line.element;
     CJXQDFLR_StructureElement& block = element.Is(StructureType::kParagraph) ? element : *element.GetOwner();
     line.is_heading = !IsOtherText(place);

@@ -21,15 +21,19 @@ struct PlainLine {
   HeadingCandidate& line;
   const HeadingCandidate *above, *next;  // in reading order; null at the ends of the page
   const PlainHeadingPage& page;
-  bool may_be_heading = false;  // by itself, wherever it stands
-  bool may_be_author = false;   // above the first running text of the document
+  bool may_be_part_of_heading = false;  // by itself, wherever it stands
+  bool may_be_heading = false;          // or its beginning
+  bool may_be_author = false;           // above the first running text of the document
 };
 
 // Asks the rules, which tell an observer which of them decided.
+bool MayBePartOfHeading(const PlainLine& place);
 bool MayBePlainHeading(const PlainLine& place);
 bool IsLoneLine(const PlainLine& place);
 bool IsPlainHeading(const PlainLine& place);
 bool IsLikePlainHeadings(const PlainLine& place);
+// "of the Society of Foxbury" below "Rules for the Use of the Boats". It may begin with a small letter.
+bool IsFurtherLineOfHeading(const PlainLine& place);
 // What looks like a heading, but is other text when all headings of the page are known.
 bool IsOtherText(const PlainLine& place);
 
@@ -40,6 +44,17 @@ bool LookAlike(const HeadingCandidate& a, const HeadingCandidate& b);
 bool IsNextLine(const HeadingCandidate& above, const HeadingCandidate& line);
 // Whether two lines that look alike follow each other, as those of an address do.
 bool AreClose(const HeadingCandidate& above, const HeadingCandidate& line);
+bool IsCentred(const HeadingCandidate& line);
+bool AreAligned(const HeadingCandidate& a, const HeadingCandidate& b);
+// Lines that look alike and read on from one to the next, on the same middle or side.
+struct TitleLines {
+  const HeadingCandidate *first, *last;
+  const HeadingCandidate* below;  // null at the end of the page
+  int count;
+
+  bool AreSeveral() const { return count > 1 && count <= 4; }  // more are a text
+};
+TitleLines FindTitleLines(const PlainLine& place);
 bool HasWideGaps(const HeadingCandidate& line);
 // Whether no text like it stands beside the line, as the heads of other columns do.
 bool IsAloneOnItsBand(const HeadingCandidate& line, const HeadingCandidates& candidates);
@@ -75,6 +90,7 @@ bool HoldsInternetAddress(const HeadingCandidate& line);  // "Mail: anna@example
 bool IsInBrackets(std::u16string_view text);              // "(amount in words)", as below a line to fill in
 bool BeginsAbstract(std::u16string_view text);            // "Abstract", "Abstract. The boats"
 // These take words with blanks between them.
+bool GoesOnIn(std::u16string_view text, std::u16string_view next);  // "NOTICE" and "OF THE MEETING"
 bool MayBeNames(std::u16string_view text);  // "Anna Miller and Robert Fox", but also "Terms and Conditions"
 bool IsListOfNames(std::u16string_view text);  // "Anna Miller, Robert Fox and Peggy Hall"
 

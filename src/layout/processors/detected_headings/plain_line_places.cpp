@@ -35,6 +35,27 @@ bool AreClose(const HeadingCandidate& above, const HeadingCandidate& line) {
   return LookAlike(line, above) && IsNextLine(above, line);
 }
 
+bool IsCentred(const HeadingCandidate& line) { return line.alignment == HeadingAlignment::kCentred; }
+
+bool AreAligned(const HeadingCandidate& a, const HeadingCandidate& b) {
+  return a.alignment == b.alignment && (IsCentred(a) || std::fabs(a.start - b.start) < b.size);
+}
+
+TitleLines FindTitleLines(const PlainLine& place) {
+  const auto go_on = [](const auto& above, const auto& line) {
+    return AreClose(*above, *line) && AreAligned(*above, *line) && GoesOnIn(above->words, line->words) &&
+           !HoldsInternetAddress(*line);
+  };
+  const HeadingCandidates& lines = place.page.candidates;
+  auto first = std::ranges::find(lines, &place.line, [](const auto& line) { return line.get(); });
+  auto last = first;
+  while (first != lines.begin() && go_on(*std::prev(first), *first)) --first;
+  while (std::next(last) != lines.end() && go_on(*last, *std::next(last))) ++last;
+  const auto below = std::next(last);
+  return {first->get(), last->get(), below == lines.end() ? nullptr : below->get(),
+          static_cast<int>(below - first)};
+}
+
 // A tab may follow the number.
 bool HasWideGaps(const HeadingCandidate& line) {
   const auto has_gap = [&](const CJXQDFLR_StructureElement* part) {

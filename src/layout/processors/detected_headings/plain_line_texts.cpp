@@ -130,6 +130,15 @@ bool HoldsInternetAddress(const HeadingCandidate& line) {
          IsWebAddressCandidate(words.substr(words.rfind(u' ') + 1));
 }
 
+bool GoesOnIn(std::u16string_view text, std::u16string_view next) {
+  if (text.empty() || next.empty()) return false;
+  CJXQ_WideString last(text.substr(text.rfind(u' ') + 1)), first(next.substr(0, next.find(u' ')));
+  last.MakeLower();
+  first.MakeLower();
+  return !kColons(text.back()) &&
+         (BeginsSmall(next) || LinksWords(first) || first == u"and" || first == u"und" || LinksWords(last));
+}
+
 bool MayBeNames(std::u16string_view text) {
   constexpr size_t kLongestLink = 3;  // "and", "van"
   constexpr int kFewestNames = 2;
