@@ -223,13 +223,16 @@ class PageCuts {
   // In a form, what was filled in may have been painted after all labels, such as "Name:".
   bool PartsLabelsFromValues(const Cuts& cuts) {
     constexpr float kSameBaseline = 0.3f;  // in font sizes
+    std::vector<const LineBlock*> values;  // a paragraph beside the labels is none
+    std::ranges::copy_if(cuts.Rest(), std::back_inserter(values),
+                         [](const LineBlock* block) { return !IsRunningText(block->pieces); });
     int lines = 0, labels = 0;
     for (const LineBlock* const block : cuts.First()) {
       for (const LinePiece& line : block->pieces) {
         if (line.box.IsEmpty()) continue;
         ++lines;
         if (!EndsWithColon(line)) continue;
-        const LinePiece* const value = FindBeside(line, cuts.Rest(), kSameBaseline);
+        const LinePiece* const value = FindBeside(line, values, kSameBaseline);
         labels += value && !EndsWithColon(*value);
       }
     }

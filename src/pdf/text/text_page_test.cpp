@@ -239,6 +239,10 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "a 1|b 2|c 3"},
       {"what was filled in painted after all labels",
        "(Name:) Tj 0 -12 Td (Town:) Tj 90 12 Td (Ann) Tj 0 -12 Td (Lock) Tj", "Name: Ann|Town: Lock"},
+      {"labels beside a paragraph, which is not what was filled in",
+       "/M 5 Tf (Name:) Tj 0 -12 Td (Town:) Tj 60 12 Td (Whoever takes a boat out) Tj 0 -6 Td "
+       "(signs here first, and says) Tj 0 -6 Td (when it will be back.) Tj",
+       "Name:|Town:|Whoever takes a boat out|signs here first, and says|when it will be back."},
       {"a text painted after the one on its right",
        "90 0 Td (the bell) Tj 0 -12 Td (and half) Tj 0 -12 Td (told all) Tj -90 24 Td (One hill) Tj 0 -12 "
        "Td (by a lake) Tj 0 -12 Td (held it) Tj",
