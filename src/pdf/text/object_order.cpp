@@ -275,7 +275,12 @@ void BringLabelsBeforeTheirRows(OrderedTexts& texts) {
     };
     size_t place = i;
     while (place > 0 && i - place < kMaxPieces && passes(pieces[place - 1])) --place;
-    if (place == i || (place > 0 && share_row(label, pieces[place - 1]))) continue;
+    if (place == i) continue;
+    // It goes behind what stands on its left in the same row. Blanks without a box stand nowhere.
+    if (place > 0 && share_row(label, pieces[place - 1])) {
+      const CJXQ_FloatRect& left = pieces[place - 1].box;
+      if (left.IsEmpty() || left.right > label.box.left) continue;
+    }
     std::rotate(pieces.begin() + place, pieces.begin() + i, pieces.begin() + i + 1);
     moved = true;
   }

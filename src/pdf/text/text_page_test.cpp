@@ -243,6 +243,8 @@ TEST(TextPage, ReadsWhatThePageShows) {
        "/M 5 Tf (Name:) Tj 0 -12 Td (Town:) Tj 60 12 Td (Whoever takes a boat out) Tj 0 -6 Td "
        "(signs here first, and says) Tj 0 -6 Td (when it will be back.) Tj",
        "Name:|Town:|Whoever takes a boat out|signs here first, and says|when it will be back."},
+      {"a row whose last cell was painted before the one in the middle",
+       "(a1) Tj 120 0 Td (c1) Tj -60 0 Td (b1) Tj", "a1 b1 c1"},
       {"a text painted after the one on its right",
        "90 0 Td (the bell) Tj 0 -12 Td (and half) Tj 0 -12 Td (told all) Tj -90 24 Td (One hill) Tj 0 -12 "
        "Td (by a lake) Tj 0 -12 Td (held it) Tj",
