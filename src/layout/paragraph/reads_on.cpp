@@ -235,9 +235,12 @@ bool IsFirstLineSetIn(const LineBreak& b) {
          ContinuationOf(LineBreak(b.block, b.index + 1)) == Continuation::kCertain;
 }
 
-// The next reference, say, of which all lines but the first are set in.
+// The next reference, say, of which all lines but the first are set in. A centred title above a first line is
+// set in elsewhere.
 bool IsBelowHangingLines(const LineBreak& b) {
-  return b.index > 1 && IsFurtherIn(b.above, b.line) && IsFurtherIn(*b.block.lines[b.index - 2], b.line);
+  if (b.index < 2 || !IsFurtherIn(b.above, b.line)) return false;
+  const Line& first = *b.block.lines[b.index - 2];
+  return IsFurtherIn(first, b.line) && !IsFurtherIn(first, b.above) && !IsFurtherIn(b.above, first);
 }
 
 constexpr Rule<bool(const LineBreak&)> kNewParagraphs[] = {
