@@ -121,6 +121,12 @@ TEST(ArtifactProcessor, SetsAsideWhatNobodySees) {
          page.Draw("BT /Courier 10 Tf 3 Tr 50 250 Td (unpainted) Tj ET");
        },
        "NonStruct: clipped unpainted | Div: kept"},
+      {"a line of which a cell shows but the tips of its letters",
+       [](auto& page) {
+         page.Text("kept", {.x = 50, .y = 300});
+         page.Draw("0 206 400 50 re W n BT /Courier 10 Tf 50 200 Td (old hall) Tj ET");
+       },
+       "NonStruct: old hall | Div: kept"},
   });
 }
 

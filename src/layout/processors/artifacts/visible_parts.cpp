@@ -155,10 +155,9 @@ void VisiblePartFinder::AddWords(CJXQDFLR_TextElement& text, bool is_sliver) {
   const SplitText words = SplitTextAtGaps(text);
   ElementList pieces = words.WasSplit() ? words.pieces : SplitTextAtLeaders(text);
   found_.aside.insert(found_.aside.end(), words.others.begin(), words.others.end());
-  if (!words.WasSplit() && pieces.empty()) {
-    (is_sliver ? found_.aside : found_.visible).push_back(&text);
-  }
-  found_.visible.insert(found_.visible.end(), pieces.begin(), pieces.end());
+  if (!words.WasSplit() && pieces.empty()) pieces.push_back(&text);
+  ElementList& found = is_sliver ? found_.aside : found_.visible;
+  found.insert(found.end(), pieces.begin(), pieces.end());
 }
 
 void VisiblePartFinder::Add(CJXQDFLR_ContentElement& element) {
