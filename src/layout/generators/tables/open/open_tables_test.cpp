@@ -1159,16 +1159,18 @@ TEST(OpenTables, HaveColumnsBetweenTitlesOfGroups) {
   }
 }
 
-// The titles reach over the columns, or a group has a single row.
+// The titles reach over the columns, or a group has a single row. The last one may begin with a unit.
 TEST(OpenTables, GoOnBelowShadedTitlesOfGroups) {
   const struct {
     std::vector<float> columns;
     float right;
     std::string_view title;
     std::vector<int> groups;
+    bool has_unit;
   } cases[] = {
-      {{0, 36, 66}, 94, "Workshops,houses", {1, 4, 3}},
-      {{0, 46, 84, 134, 188}, 225, "Forests", {1, 1, 1, 1, 1}},
+      {{0, 36, 66}, 94, "Workshops,houses", {1, 4, 3}, false},
+      {{0, 46, 84, 134, 188}, 225, "Forests", {1, 1, 1, 1, 1}, false},
+      {{0, 86, 134}, 225, "Forests", {2, 4}, true},
   };
   for (const auto& c : cases) {
     for (const Edition edition : kEditions) {
@@ -1184,6 +1186,11 @@ TEST(OpenTables, GoOnBelowShadedTitlesOfGroups) {
       for (const int rows : c.groups) {
         page.Box({60, 66 + c.right, y - 14, y}, {.fill = 0xDDDDDD});
         write(c.title, 0, "+");
+        if (c.has_unit && &rows == &c.groups.back()) {
+          y -= 14;
+          ++place;
+          write("(tonnes)", 0);
+        }
         for (int row = 0; row < rows; ++row) {
           y -= 14;
           ++place;

@@ -233,6 +233,7 @@ class StripedRows {
     for (int i = 0; i < kMaxTitles; ++i) {
       if (!AddOuterRow(box, {box.top, box.top + height})) break;
     }
+    StepOverNote(box, height);
     while (AddOuterRow(box, {box.bottom - height, box.bottom}) && HaveGroups()) {
     }
     return box;
@@ -269,6 +270,21 @@ class StripedRows {
     table.bottom = std::min(table.bottom, row.extent.lo);
     table.top = std::max(table.top, row.extent.hi);
     return true;
+  }
+
+  // The last group may begin with a unit or a note, which has no columns. It belongs to the table when rows
+  // follow:
+  //
+  //   ░Vegetables░░░░░░░░░░░░░░
+  //   (in tonnes)
+  //   Carrots       210     205
+  void StepOverNote(CJXQDFLR_Rect& table, float height) {
+    if (!HoldsOneText(stripes_.back(), texts_)) return;
+    const Row note = ReadRow(texts_, table.Horizontal(), {table.bottom - height, table.bottom});
+    if (note.columns.Count() != 1 || !table.Horizontal().Contains(note.columns.Extent())) return;
+    CJXQDFLR_Rect longer = table;
+    longer.bottom = note.extent.lo;
+    if (AddOuterRow(longer, {longer.bottom - height, longer.bottom})) table = longer;
   }
 
   const std::vector<CJXQDFLR_Rect>& stripes_;
