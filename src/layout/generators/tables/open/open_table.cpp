@@ -183,7 +183,7 @@ class RowsFromText {
 
   std::optional<OpenTable> Find() {
     for (int first = 0; first < std::ssize(lines_);) {
-      if (!IsRowOfNumbers(first)) {
+      if (!IsRowOfNumbers(first) || AreYearsBesideNames(first)) {
         ++first;
         continue;
       }
@@ -216,6 +216,12 @@ class RowsFromText {
     return std::ssize(phrases) >= FewestColumns(line) && std::ranges::any_of(phrases, IsNumber) &&
            !IsEquation(lines_[line]);
   }
+  // Titles may be numbers, too. Then the names of the rows begin in the next line.
+  bool AreYearsBesideNames(int line) const {
+    if (line + 1 == std::ssize(lines_)) return false;
+    const std::vector<Phrase>&titles = lines_[line].phrases, &next = lines_[line + 1].phrases;
+    return next.size() > titles.size() && next[0].extent.hi < titles[0].extent.lo;
+  }
   // One between this line and the last, as long as this line or longer.
   const CJXQDFLR_Rect* FindRuleAbove(int line) const {
     constexpr float kSameSide = 3;  // points; a dotted one ends with a dot of its own
@@ -229,6 +235,24 @@ class RowsFromText {
              box.Horizontal().Inflated(kSameSide, kSameSide).Contains(text);
     });
     return rule == rules_.end() ? nullptr : &*rule;
+  }
+
+  // A rule with the same sides higher up shows that these are the last rows of a ruled table, unless text
+  // runs across the columns between them.
+  const CJXQDFLR_Rect* FindRuleAboveSum() const {
+    constexpr float kSameSide = 2;  // points
+    const CJXQDFLR_Rect* sum = IsInRowAbove(last_) ? nullptr : FindRuleAbove(last_);
+    const auto text = std::find_if(lines_.rend() - first_, lines_.rend(), [&](const TextLine& line) {
+      const CJXQDFLR_IntRange columns = ColumnsOf(line.phrases[0].extent);
+      return columns.begin == 0 && columns.end > 1;
+    });
+    const float top = text == lines_.rend() ? std::numeric_limits<float>::max() : text->baseline;
+    const bool is_of_ruled_table = sum && std::ranges::any_of(rules_, [&](const CJXQDFLR_Rect& rule) {
+                                     return rule.bottom > sum->top && rule.top < top &&
+                                            std::fabs(rule.left - sum->left) < kSameSide &&
+                                            std::fabs(rule.right - sum->right) < kSameSide;
+                                   });
+    return is_of_ruled_table ? nullptr : sum;
   }
 
   float StepAbove(int line) const { return lines_[line - 1].baseline - lines_[line].baseline; }
@@ -341,8 +365,24 @@ class RowsFromText {
     return columns.HasLength() ? columns : CJXQDFLR_IntRange::At(nearest);
   }
 
-  // The same of a title. Titles may stand at the left of columns whose numbers stand at the right.
-  CJXQDFLR_IntRange ColumnsOfTitle(const TextLine& line, int title) const {
+  // The rule right below a title and no other, beside the names of the rows.
+  const CJXQDFLR_Rect* FindUnderline(int line, const Phrase& title) const {
+    const CJXQDFLR_FloatRange between{lines_[line + 1].baseline, lines_[line].baseline};
+    const auto rule = std::ranges::find_if(rules_, [&](const CJXQDFLR_Rect& box) {
+      const auto is_above = [&](const Phrase& text) { return box.Horizontal().Intersects(text.extent); };
+      return between.ContainsValue(box.Vertical().Center()) && box.left > ColumnAt(0).hi &&
+             box.Horizontal().Contains(title.extent) &&
+             std::ranges::count_if(lines_[line].phrases, is_above) == 1;
+    });
+    return rule == rules_.end() ? nullptr : &*rule;
+  }
+
+  // The columns of a title. Titles may stand at the left of columns whose numbers stand at the right, and the
+  // underlined title of a group stands over all columns that its rule does.
+  CJXQDFLR_IntRange ColumnsOfTitle(int number, int title) const {
+    const TextLine& line = lines_[number];
+    if (const CJXQDFLR_Rect* rule = FindUnderline(number, line.phrases[title]))
+      return ColumnsOf(rule->Horizontal());
     const auto stands_before = [&](int i) {
       const CJXQDFLR_FloatRange& text = line.phrases[i].extent;
       return text.hi <= ColumnAt(i).hi && (i == 0 || text.lo >= ColumnAt(i - 1).hi);
@@ -549,7 +589,7 @@ class RowsFromText {
     for (int line = first_ - 1; line >= 0 && body_ - line <= kMostLines; --line) {
       const float step = StepAbove(line + 1);
       if (step > kFarthest * lines_[line].size || step > kMostStretched * step_) break;
-      if (AreTitles(lines_[line])) {
+      if (AreTitles(line)) {
         first_ = line;
       } else if (line != body_ - 1 || !IsNameOfRows(line)) {
         break;
@@ -565,12 +605,13 @@ class RowsFromText {
   }
 
   // Each stands over columns of its own. What begins at the side and runs across columns is a caption.
-  bool AreTitles(const TextLine& line) const {
+  bool AreTitles(int number) const {
     constexpr float kWider = 3;  // than the numbers in the outer columns
+    const TextLine& line = lines_[number];
     if (line.phrases.size() == 1 && line.phrases[0].extent.lo <= blanks_.At(0).lo) return false;
     int next = 0;
     for (int i = 0; i < std::ssize(line.phrases); ++i) {
-      const CJXQDFLR_IntRange columns = ColumnsOfTitle(line, i);
+      const CJXQDFLR_IntRange columns = ColumnsOfTitle(number, i);
       if (columns.begin < next || (columns.begin == 0 && columns.end > 1)) return false;
       next = columns.end;
     }
@@ -587,8 +628,10 @@ class RowsFromText {
   bool IsInRowAbove(int line) const {
     if (line == first_ || line == body_ || !GoesOnAbove(line)) return false;
     if (line > body_) return IsLone(line) != IsLone(line - 1);
-    return std::ranges::all_of(lines_[line - 1].phrases,
-                               [&](const Phrase& title) { return ColumnsOf(title.extent).Length() == 1; });
+    return std::ranges::all_of(lines_[line - 1].phrases, [&](const Phrase& title) {
+      const CJXQDFLR_Rect* rule = FindUnderline(line - 1, title);
+      return ColumnsOf(rule ? rule->Horizontal() : title.extent).Length() == 1;
+    });
   }
 
   static void AddText(std::vector<OpenTable::Cell>& row, OpenTable::Cell text) {
@@ -605,7 +648,6 @@ class RowsFromText {
     OpenTable table;
     CJXQDFLR_FloatRange sides = extent_;
     std::vector<OpenTable::Cell> row;
-    int body_row = 0;
     for (int i = first_; i <= last_; ++i) {
       const TextLine& line = lines_[i];
       if (!IsInRowAbove(i)) {
@@ -614,20 +656,21 @@ class RowsFromText {
         table.rows.push_back(i == first_ ? line.height.hi : (lines_[i - 1].height.lo + line.height.hi) / 2);
       }
       const int number = static_cast<int>(table.rows.size()) - 1;
-      if (i == body_) body_row = number;
+      if (i == body_) table.body_row = number;
       const std::vector<Word>& texts = i < body_ || IsLone(i) ? line.phrases : line.words;
       for (int k = 0; k < std::ssize(texts); ++k) {
         const CJXQDFLR_FloatRange& text = texts[k].extent;
-        AddText(row, {number, i < body_ ? ColumnsOfTitle(line, k) : ColumnsOf(text), text});
+        AddText(row, {number, i < body_ ? ColumnsOfTitle(i, k) : ColumnsOf(text), text});
         sides.Union(text);
       }
       std::ranges::sort(row, {}, [](const OpenTable::Cell& cell) { return cell.columns.begin; });
     }
     table.cells.insert(table.cells.end(), row.begin(), row.end());
     table.rows.push_back(lines_[last_].height.lo);
-    if (const CJXQDFLR_Rect* rule = FindRuleAbove(body_)) {
-      table.ruled_row = body_row;
-      table.rows[body_row] = rule->Vertical().Center();
+    const CJXQDFLR_Rect *below_titles = FindRuleAbove(body_), *above_sum = FindRuleAboveSum();
+    if (const CJXQDFLR_Rect* rule = below_titles ? below_titles : above_sum) {
+      table.ruled_row = below_titles ? table.body_row : table.LastRow();
+      table.rows[table.ruled_row] = rule->Vertical().Center();
       sides.Union(rule->Horizontal());
     }
     table.columns.push_back(sides.lo);
@@ -646,8 +689,8 @@ class RowsFromText {
   CJXQDFLR_RangeList blanks_;            // between the columns
 };
 
-// Rules below the titles of single columns, or above their sums, and then also one that ends the table. They
-// part no rows, as they leave out their names.
+// Rules below the titles of columns, or above their sums, and then also one that ends the table. They part no
+// rows, as they leave out their names. Those below the titles of groups reach over several columns.
 //
 //                    2024       2023
 //                  -------    -------
@@ -661,16 +704,24 @@ std::vector<CJXQDFLR_Rect> FindColumnRules(ElementSpan elements, const OpenTable
   const CJXQDFLR_Rect around = table.Box().Inflated(kNear, kNear);
   std::vector<CJXQDFLR_Rect> rules = FindLongRules(elements);
   std::erase_if(rules, [&](const CJXQDFLR_Rect& rule) { return !around.Contains(rule); });
-  const auto others =
-      std::ranges::partition(rules, [&](const CJXQDFLR_Rect& rule) { return rule.left > table.columns[1]; });
-  const auto is_of_one_column = [&](const CJXQDFLR_Rect& rule) {
-    return std::ranges::none_of(table.columns,
+  // Where a rule parts the titles from the body, the ruled tables know better which columns each has.
+  const bool may_have_groups = table.body_row != table.ruled_row;
+  const auto is_of_columns = [&](const CJXQDFLR_Rect& rule) {
+    return (may_have_groups && rule.bottom > table.rows[table.body_row]) ||
+           std::ranges::none_of(table.columns,
                                 [&](float side) { return rule.left < side && side < rule.right; });
   };
-  if (std::count_if(rules.begin(), others.begin(), is_of_one_column) < 2) return {};  // one is an underline
-  const auto is_inside = [&](const CJXQDFLR_Rect& rule) { return rule.bottom > table.rows.back(); };
-  rules.erase(std::remove_if(others.begin(), others.end(), is_inside), rules.end());
-  return rules;
+  float names = table.columns.front();  // where they end
+  for (const OpenTable::Cell& cell : table.cells) {
+    if (cell.columns.end == 1) names = std::max(names, cell.extent.hi);
+  }
+  std::vector<CJXQDFLR_Rect> found, others;
+  for (const CJXQDFLR_Rect& rule : rules) (rule.left > names ? found : others).push_back(rule);
+  if (std::ranges::count_if(found, is_of_columns) < 2) found.clear();  // one is an underline
+  if (found.empty() && !table.HasRuledSum()) return {};
+  std::ranges::copy_if(others, std::back_inserter(found),
+                       [&](const CJXQDFLR_Rect& rule) { return rule.bottom <= table.rows.back(); });
+  return found;
 }
 
 // Whether something is drawn in the table or next to it, such as the rules around its rows. The one below its
@@ -707,6 +758,7 @@ std::optional<OpenTable> FindOpenTable(ElementSpan elements) {
   for (const CJXQDFLR_Rect& rule : column_rules) {
     table->columns.front() = std::min(table->columns.front(), rule.left);
     table->columns.back() = std::max(table->columns.back(), rule.right);
+    table->rows.back() = std::min(table->rows.back(), rule.bottom);
   }
   return table;
 }

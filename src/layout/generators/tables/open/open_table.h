@@ -1,7 +1,7 @@
 #pragma once
 
-// Tables of numbers without any rules, but for one below the titles. A line with a single text may name the
-// rows below it:
+// Tables of numbers without any rules, but for one below the titles or above the sum. A line with a single
+// text may name the rows below it:
 //
 //   Item      Price    Stock
 //   Metals
@@ -28,18 +28,21 @@ struct OpenTable {
 
   CJXQDFLR_Rect Box() const { return {columns.front(), columns.back(), rows.back(), rows.front()}; }
 
+  int LastRow() const { return static_cast<int>(rows.size()) - 2; }
   bool IsRuled() const { return ruled_row > 0; }
+  bool HasRuledSum() const { return IsRuled() && ruled_row == LastRow(); }
 
   std::vector<float> rows;        // their edges on the page, from the top
   std::vector<float> columns;     // the same from the left
   std::vector<Cell> cells;        // row by row, each from the left; without the empty ones
-  int ruled_row = 0;              // the first one below the rule, if there is one
-  bool has_column_rules = false;  // below the titles of single columns, or above their sums
+  int body_row = 0;               // the first one below the titles
+  int ruled_row = 0;              // the one below the rule, if there is one: the body's first, or the sum
+  bool has_column_rules = false;  // below the titles of columns, or above their sums
 };
 
 // Returns the first such table from the top, or nothing. It has three rows and three columns or more, one of
-// them with numbers, and nothing else is drawn in it or next to it but rules of single columns. Two columns
-// will do below a rule.
+// them with numbers, and nothing else is drawn in it or next to it but rules of columns and of the sum. Two
+// columns will do below a rule.
 std::optional<OpenTable> FindOpenTable(ElementSpan elements);
 
 }  // namespace layout

@@ -584,6 +584,14 @@ TEST(OpenTables, HaveTheCellsThatAReaderSees) {
                 {"Nut", "12.7", "344", "1998"},
                 {"Screw", "13.1", "352", "1996"}},
        .rules = {0, 1, 2, 5}},
+      {.what = "a rule above the sum only",
+       .rows = {{"Item", "Price", "Stock"},
+                {"Bolt", "12.5", "352"},
+                {"Nut", "12.7", "344"},
+                {"Screw", "13.1", "340"},
+                {"Total", "38.3", "1036"}},
+       .rules = {4},
+       .pitch = 18},
       {.what = "one shaded row among others", .rows = stock, .rules = {0, 1, 5}, .shaded = {2}},
       {.what = "shaded titles, and a shaded last row", .rows = stock, .shaded = {0, 4}},
       {.what = "stripes that begin with the second row", .rows = stock, .shaded = {2, 4}},
@@ -1201,6 +1209,40 @@ TEST(OpenTables, GoOnBelowShadedTitlesOfGroups) {
         ++place;
       }
       EXPECT_EQ(ReadCells(page), wanted) << c.title;
+    }
+  }
+}
+
+// Each year stands over two columns, as its rule shows, or the column lines between the years.
+TEST(OpenTables, HaveTitlesOfGroupsOverSeveralColumns) {
+  for (const bool is_underlined : {true}) {
+    for (const Edition edition : kEditions) {
+      SCOPED_TRACE(is_underlined);
+      test::TestPage page(595, 842, edition);
+      std::vector<std::string> wanted{"0 1+ 2021", "0 3+ 2022"};
+      const auto x_of = [](int column) { return column == 0 ? 66 : 110 + 75 * static_cast<float>(column); };
+      for (const int column : {1, 3}) {
+        Write(page, column == 1 ? "2021" : "2022", x_of(column) + 35, 710);
+        if (is_underlined) page.Line({x_of(column) - 8, 705}, {x_of(column) + 115, 705}, 0.5f);
+      }
+      for (int row = 1; row < 6; ++row) {
+        for (int column = 0; column < 5; ++column) {
+          const std::string text = row == 1      ? (column == 0       ? "Region"
+                                                    : column % 2 == 1 ? "Men"
+                                                                      : "Women")
+                                   : column == 0 ? "North"
+                                                 : std::to_string(11 * row + column);
+          Write(page, text, x_of(column), 710 - 20 * static_cast<float>(row));
+          wanted.push_back(std::to_string(row) + " " + std::to_string(column) + " " + text);
+        }
+      }
+      if (!is_underlined) {
+        for (const float y : {723.0f, 683.0f, 603.0f}) page.Line({60, y}, {490, y}, 0.5f);
+        page.Line({170, 703}, {490, 703}, 0.5f);
+        for (const float x : {170.0f, 325.0f}) page.Line({x, 603}, {x, 723}, 0.5f);
+        wanted[2] = "0 0 Region";
+      }
+      EXPECT_THAT(ReadCells(page), testing::UnorderedElementsAreArray(wanted));
     }
   }
 }
