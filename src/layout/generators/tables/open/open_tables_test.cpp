@@ -1215,7 +1215,7 @@ TEST(OpenTables, GoOnBelowShadedTitlesOfGroups) {
 
 // Each year stands over two columns, as its rule shows, or the column lines between the years.
 TEST(OpenTables, HaveTitlesOfGroupsOverSeveralColumns) {
-  for (const bool is_underlined : {true}) {
+  for (const bool is_underlined : {true, false}) {
     for (const Edition edition : kEditions) {
       SCOPED_TRACE(is_underlined);
       test::TestPage page(595, 842, edition);

@@ -68,7 +68,8 @@ bool SplitBelowSubdividedHeader(Fill& fill, const Area& strip, const Area& part)
   for (size_t i = 0; i < levels.size(); ++i) {
     const int top = levels[i].box().y;
     const Area rest = header.After(kRowLines, top);
-    if (levels[i].Content(Axis::X).Count() < 2 || rest.Content(Axis::X).Count() < 2) continue;
+    // Letters are pieces of their own: only a clear gap shows that a level has columns.
+    if (ClearGapsOf(levels[i], size).empty() || rest.Content(Axis::X).Count() < 2) continue;
     const int continued = CountContinuedGaps(rest, body, width);
     const Area below = strip.After(kRowLines, top);
     if (continued == all) {
