@@ -11,8 +11,10 @@
 
 #include "layout/elements/element_factory.h"
 #include "layout/elements/text_element.h"
+#include "layout/framework/characters/characters.h"
 #include "layout/generators/tables/fill/gaps/divisions.h"
 #include "layout/generators/tables/fill/rows/strip_rows.h"
+#include "layout/generators/tables/fill/text/line_text.h"
 
 namespace layout {
 namespace {
@@ -54,6 +56,84 @@ std::optional<ColumnTexts> GroupBySteps(const TextRows& lines, size_t count) {
   return texts;
 }
 
+// What stands next to a place between two rows, in one column.
+struct Neighbours {
+  const TableGridBand *above = nullptr, *below = nullptr;
+};
+Neighbours NeighboursOf(const TextRows& lines, float place) {
+  Neighbours found;
+  for (const TableGridBand& line : lines) {
+    if (line.extent.Center() > place) found.above = &line;
+    if (line.extent.Center() < place && !found.below) found.below = &line;
+  }
+  return found;
+}
+
+bool BeginsWithSmallLetter(const TableGridBand& line) {
+  const CJXQ_WideString text = GetBandText(line);
+  return !text.IsEmpty() && GetCharClass(text[0]) == base::CharClass::LowerLetter;
+}
+bool EndsSentence(const TableGridBand& line) {
+  const CJXQ_WideString text = GetBandText(line);
+  return !text.IsEmpty() && IsOneOf(text[text.GetLength() - 1], U".!?");
+}
+
+// Whether each row ends with a sentence, and some of these take several lines.
+bool HasSentencesInRows(const TextRows& lines, std::span<const float> places) {
+  bool goes_on = false;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const bool is_last = i + 1 == lines.size() || std::ranges::any_of(places, [&](float place) {
+                           return lines[i + 1].extent.Center() < place && place < lines[i].extent.Center();
+                         });
+    if (is_last && !EndsSentence(lines[i])) return false;
+    goes_on = goes_on || (!is_last && BeginsWithSmallLetter(lines[i + 1]));
+  }
+  return goes_on;
+}
+
+// Rows of which all texts take several lines:
+//
+//   The boats lie in the    Each farm sends one
+//   harbour all winter.     man and one cart.
+//
+//   We save time, since     It takes some weeks
+//   nobody has to wait.     to learn.
+//
+// They are further apart than lines in all columns. Where all lines are as far apart, a row begins where all
+// columns begin a sentence.
+std::vector<float> FindRowsOfSentences(const StripRows& rows, std::span<const TextRows> columns) {
+  float least = std::numeric_limits<float>::max();
+  for (const TextRows& column : columns) {
+    const std::optional<std::vector<float>> steps = MeasureLineSteps(column);
+    if (!steps || steps->empty()) return {};
+    least = std::min(least, std::ranges::min(*steps));
+  }
+  const auto find_places = [&](auto parts_rows) {
+    std::vector<float> places;
+    for (const RangeGap& gap : Gaps(rows.lines)) {
+      const auto begins_row = [&](const TextRows& column) {
+        return parts_rows(NeighboursOf(column, gap.range.Center()), gap);
+      };
+      if (std::ranges::all_of(columns, begins_row)) places.push_back(gap.range.Center());
+    }
+    return places;
+  };
+  std::vector<float> places = find_places([&](const Neighbours& lines, const RangeGap&) {
+    return !lines.above || !lines.below ||
+           *BaselineOf(*lines.above) - *BaselineOf(*lines.below) >= kClearStep * least;
+  });
+  if (places.empty()) {
+    places = find_places([](const Neighbours& lines, const RangeGap& gap) {
+      if (!lines.above || !lines.below || !EndsSentence(*lines.above)) return false;
+      const float next = lines.below->extent.Center();
+      return gap.before.ContainsValue(next) || gap.after.ContainsValue(next);
+    });
+  }
+  const bool have_sentences = std::ranges::all_of(
+      columns, [&](const TextRows& column) { return HasSentencesInRows(column, places); });
+  return have_sentences ? places : std::vector<float>();
+}
+
 }  // namespace
 
 std::optional<std::vector<float>> MeasureLineSteps(const TextRows& lines) {
@@ -81,6 +161,11 @@ bool BuildRowsFromLineSteps(Fill& fill, const StripRows& rows) {
     if (!column.Text().empty()) columns.push_back(column.Text());
   }
   if (columns.size() < 2) return false;
+  constexpr std::string_view kRule = "rows are further apart than their lines";
+  if (const std::vector<float> places = FindRowsOfSentences(rows, columns); !places.empty()) {
+    ProposeNewRows(fill, rows.strip, places, rows.character.height, kRule);
+    return true;
+  }
   const auto wrapped = std::ranges::max_element(columns, {}, &TextRows::size);
   size_t count = 0;
   for (const TextRows& column : columns) {
@@ -102,7 +187,7 @@ bool BuildRowsFromLineSteps(Fill& fill, const StripRows& rows) {
   }
   std::vector<float> places;
   for (size_t i = 1; i < count; ++i) places.push_back(((*texts)[i - 1].lo + (*texts)[i].hi) / 2);
-  ProposeNewRows(fill, rows.strip, places, rows.character.height, "rows are further apart than their lines");
+  ProposeNewRows(fill, rows.strip, places, rows.character.height, kRule);
   return true;
 }
 

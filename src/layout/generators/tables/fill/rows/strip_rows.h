@@ -68,7 +68,8 @@ bool BuildRowsFromSubTable(Fill& fill, const StripRows& rows, float least_gap);
 
 // Returns how far each baseline is below the one above it. Nothing when a line holds no upright text.
 std::optional<std::vector<float>> MeasureLineSteps(const TextRows& lines);
-// One column has texts of several lines, and the others a line for each of them.
+// One column has texts of several lines, and the others a line for each of them; or all columns hold
+// sentences of several lines.
 bool BuildRowsFromLineSteps(Fill& fill, const StripRows& rows);
 // Returns whether the distances between lines don't tell where a row begins.
 bool AreLinesEvenlySpaced(const TextRows& lines);
