@@ -1225,6 +1225,28 @@ TEST(OpenTables, GoOnBelowShadedTitlesOfGroups) {
   }
 }
 
+// The label and the text of an item are no columns.
+TEST(OpenTables, BeginBelowAListCloseAboveTheirShadedRows) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    std::vector<std::string> wanted;
+    for (int item = 0; item < 2; ++item) {
+      const float y = 716 - 12 * static_cast<float>(item);
+      Write(page, std::to_string(item + 1) + ".", 72, y);
+      Write(page, "Warm coats", 90, y);
+    }
+    for (int row = 0; row < 3; ++row) {
+      const float top = 700 - 15 * static_cast<float>(row);
+      page.Box({60, 510, top - 14.5f, top}, {.fill = row == 0 ? 0x4472C4u : 0xD9E2F3u});
+      for (int column = 0; column < 3; ++column) {
+        Write(page, "Lark", 66 + 150 * static_cast<float>(column), top - 10);
+        wanted.push_back(std::to_string(row) + " " + std::to_string(column) + " Lark");
+      }
+    }
+    EXPECT_EQ(ReadCells(page), wanted);
+  }
+}
+
 // Each year stands over two columns, as its rule shows, or the column lines between the years.
 TEST(OpenTables, HaveTitlesOfGroupsOverSeveralColumns) {
   for (const bool is_underlined : {true, false}) {

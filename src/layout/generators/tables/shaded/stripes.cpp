@@ -258,6 +258,8 @@ class StripedRows {
   bool AddOuterRow(CJXQDFLR_Rect& table, const CJXQDFLR_FloatRange& rows) {
     const Row row = ReadRow(texts_, table.Horizontal(), rows);
     if (row.columns.Count() < 2 || !table.Horizontal().Contains(row.columns.Extent())) return false;
+    // The label and the text of an item both stand in the first column.
+    if (row.columns.Extent().hi < columns_.At(1).lo) return false;
     CJXQDFLR_RangeList all = columns_;
     all.AddAll(row.columns);
     // A caption or a paragraph begins where the first column does; titles of several columns begin later, and
