@@ -88,11 +88,12 @@ ElementList FindTexts(ElementSpan elements, const CJXQDFLR_FloatRange& sides) {
   return texts;
 }
 
-// Rules with the same sides, and the lines around them.
+// Rules with the same sides, and the lines around them. `all_rules` may have other sides.
 class RowsBetweenRules {
  public:
-  RowsBetweenRules(ElementSpan elements, std::vector<CJXQDFLR_Rect> rules)
-      : elements_(elements), rules_(std::move(rules)) {
+  RowsBetweenRules(ElementSpan elements, std::vector<CJXQDFLR_Rect> rules,
+                   std::span<const CJXQDFLR_Rect> all_rules)
+      : elements_(elements), rules_(std::move(rules)), all_rules_(all_rules) {
     const ElementList texts = FindTexts(elements, rules_[0].Horizontal());
     lines_ = ReadRowLines(texts);
     size_ = MeanFontSize(texts).value_or(0);
@@ -259,12 +260,23 @@ class RowsBetweenRules {
   // Titles between rules of their own, as usual: what stands above them is a caption.
   bool HasTitlesBetweenRules() const { return std::ranges::max(rows_) > 2 * std::max(rows_[0], 1); }
 
+  // Where a rule of another length begins with the first column, what lies behind it is another table.
+  bool IsInOtherTable(const RowLine& line, const CJXQDFLR_Rect& top, const CJXQDFLR_Rect& bottom) const {
+    const float middle = line.extent.Center();
+    const CJXQDFLR_FloatRange between{std::min(middle, top.top), std::max(middle, bottom.bottom)};
+    return std::ranges::any_of(all_rules_, [&](const CJXQDFLR_Rect& rule) {
+      return std::fabs(rule.left - rules_[0].left) < kSameSide && !HaveSameSides(rule, rules_[0]) &&
+             between.ContainsValue(rule.Vertical().Center());
+    });
+  }
+
   // One row between each two rules, and nothing next to the outer ones that could be another row.
   bool IsClosed(const CJXQDFLR_Rect& top, const CJXQDFLR_Rect& bottom) const {
     return std::ranges::count(rows_, 1) == std::ssize(rows_) &&
            std::ranges::none_of(lines_, [&](const RowLine& line) {
              const float above = line.extent.lo - top.top, below = bottom.bottom - line.extent.hi;
              return std::max(above, below) > -kSameSide && std::max(above, below) < kNear * size_ &&
+                    !IsInOtherTable(line, top, bottom) &&
                     (line.columns.Count() >= 2 || line.columns.Extent().lo > columns_.At(0).hi);
            });
   }
@@ -298,6 +310,7 @@ class RowsBetweenRules {
   std::optional<RuledRows> AddOuterRows(size_t first, size_t last) const {
     std::vector<const RowLine*> lines_above, lines_below;
     for (const RowLine& line : lines_) {
+      if (IsInOtherTable(line, rules_[first], rules_[last])) continue;
       if (line.extent.Center() > rules_[first].top) lines_above.push_back(&line);
       if (line.extent.Center() < rules_[last].bottom) lines_below.push_back(&line);
     }
@@ -423,6 +436,7 @@ class RowsBetweenRules {
 
   const ElementSpan elements_;
   const std::vector<CJXQDFLR_Rect> rules_;
+  const std::span<const CJXQDFLR_Rect> all_rules_;
   std::vector<RowLine> lines_;
   std::vector<CJXQDFLR_Rect> pictures_;
   float size_ = 0;              // of the type
@@ -521,7 +535,8 @@ std::optional<RuledRows> FindRuledRows(ElementSpan elements) {
   constexpr int kMostSets = 20;        // of rules with the same sides: beyond that it is a drawing
   constexpr size_t kMostRules = 1000;  // in a set
   constexpr float kDouble = 4;         // between the two strokes of a double rule
-  std::vector<CJXQDFLR_Rect> rules = FindLongRules(elements);
+  const std::vector<CJXQDFLR_Rect> all = FindLongRules(elements);
+  std::vector<CJXQDFLR_Rect> rules = all;
   for (int i = 0; i < kMostSets && !rules.empty(); ++i) {
     std::vector<CJXQDFLR_Rect> same, others;
     for (const CJXQDFLR_Rect& rule : rules) {
@@ -536,7 +551,8 @@ std::optional<RuledRows> FindRuledRows(ElementSpan elements) {
     rules = std::move(others);
     if (same.size() > kMostRules) continue;
     if (const std::optional<RuledRows> grid = FindGridWithNames(elements, same)) return grid;
-    if (const std::optional<RuledRows> rows = RowsBetweenRules(elements, std::move(same)).Find()) return rows;
+    if (const std::optional<RuledRows> rows = RowsBetweenRules(elements, std::move(same), all).Find())
+      return rows;
   }
   return std::nullopt;
 }

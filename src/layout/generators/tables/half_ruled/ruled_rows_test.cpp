@@ -30,5 +30,23 @@ TEST(RuledRows, AHeadingBetweenTwoRulesPartsTwoTables) {
   }
 }
 
+// The first row of the next table would be taken for one that stands outside the rules.
+TEST(RuledRows, ARuleOfAnotherLengthBeginsAnotherTable) {
+  for (const float length : {300.0f, 200.0f}) {
+    TestPage page(400, 300);
+    float y = 280;
+    for (const float width : {300.0f, length}) {
+      page.Line({20, y}, {20 + width, y}, 1);
+      for (int row = 0; row < 3; ++row, y -= 16) {
+        for (const float x : {30.0f, 120.0f}) page.Text("340", {.x = x, .y = y - 12, .size = 10});
+        page.Line({20, y - 16}, {20 + width, y - 16}, 1);
+      }
+      y -= 8;
+    }
+    const std::optional<RuledRows> first = FindRuledRows(page.Elements());
+    EXPECT_EQ(first && first->box.bottom > 230, length != 300) << length;
+  }
+}
+
 }  // namespace
 }  // namespace layout
