@@ -226,6 +226,13 @@ bool IsMarkedBorderlessTable(const CJXQDFLR_StructureElement& section) {
 
 Worth IsNamedTable(const Attempt& attempt) { return TryIf(IsMarkedBorderlessTable(attempt.section)); }
 
+// The caller is told of such a table.
+bool TakeNamedTable(Attempt& attempt) {
+  if (!CJXQDFLR_BorderlessTableGenerator::Run(attempt)) return false;
+  MarkDetected(attempt.section);
+  return true;
+}
+
 // A table of numbers that nothing but its text shows. Cells hold none.
 Worth MayBeOpenTable(const Attempt& attempt) {
   for (const CJXQDFLR_StructureElement* outer = &attempt.section; outer; outer = outer->GetOwner()) {
@@ -323,8 +330,7 @@ constexpr GeneratorRow kGenerators[] = {
     {"cover over columns", LRMode::kCover, kAlways, Lite::kNever, MayHaveColumns,
      CJXQDFLR_ColumnCoverGenerator::Run},
     {"split", LRMode::kSplit, kAlways, Lite::kNever, MayHaveColumns, CJXQDFLR_SplitGenerator::Run},
-    {"borderless table", LRMode::kDetected, kOutsideDrawings, Lite::kNever, IsNamedTable,
-     CJXQDFLR_BorderlessTableGenerator::Run},
+    {"borderless table", LRMode::kDetected, kOutsideDrawings, Lite::kNever, IsNamedTable, TakeNamedTable},
     {"columns of a borderless table", LRMode::kColumn, kOutsideDrawings, Lite::kNever, IsNamedTable,
      Columns::Run},
     {"detected objects", LRMode::kBackground, kAlways, Lite::kForPage, AlwaysTry,

@@ -5,7 +5,9 @@
 #include "layout/elements/tree/tree_walk.h"
 #include "layout/framework/model_modules.h"
 #include "layout/framework/recognize_context.h"
+#include "layout/job/page_context.h"
 #include "layout/processors/detection/step/listed_detections.h"
+#include "layout/processors/event_report.h"
 #include "testing/test_page.h"
 
 // Whole pages with a table whose lines are not all drawn.
@@ -902,6 +904,27 @@ TEST(OpenTables, HaveTitlesOverTheirColumnsWithoutAnyLine) {
   ASSERT_EQ(cells.size(), 17u);
   EXPECT_EQ(cells[0], "0 1 Yearended2018");
   EXPECT_EQ(cells[1], "0 2 Yearended2019");
+}
+
+TEST(OpenTables, TheCallerIsToldOfOneThatWasDetected) {
+  struct : IJXQDFLR_CallBack {
+    void ReportEventFlags(int flags) override { reported = flags; }
+    int reported = 0;
+  } callback;
+  ListedDetections service(
+      {{.rect = {55, 430, 632, 712}, .confidence = 1, .label = CJXQDFLR_DetectedBox::kTable}});
+  const ModelModules models{.detection = &service};
+  test::TestPage page(595, 842);
+  page.options.models = &models;
+  DrawOpenTable(page, {.rows = {{"Town", "Boats", "Crew"},
+                                {"York", "good", "few"},
+                                {"Hull", "bad", "many"},
+                                {"Bath", "good", "many"},
+                                {"Leeds", "none", "few"}}});
+  const auto job = CreatePageContext();
+  Status status = job->Start(&page.page(), &page.options);
+  while (status == kToBeContinued) status = job->Continue(&callback);
+  EXPECT_EQ(callback.reported, event_flag::kBorderlessTable);
 }
 
 TEST(OpenTables, AQuestionBesideEmptyBoxesIsOneRow) {
