@@ -25,7 +25,7 @@ float BaselineOf(const CJXQDFLR_StructureElement& line) {
   for (const CJXQDFLR_ContentElement* element : GetContentElementsDeep(line)) {
     const CJXQDFLR_TextElement* text = AsTextElement(element);
     if (!text) continue;
-    const CJXQ_Matrix matrix = text->GetMatrixToPage();
+    const CJXQ_Matrix matrix = text->GetMatrix();
     if (matrix.b == 0 && matrix.c == 0) return matrix.f;
   }
   return BoxOf(line).bottom;

@@ -85,5 +85,22 @@ TEST(OpenTable, IsPaintedRowByRow) {
   }
 }
 
+TEST(OpenTable, StandsOnAPageWhoseContentLiesOnItsHead) {
+  TestPage page(400, 400);
+  page.page_entries = "/Rotate 180";
+  page.AddFont("F", "<</Type /Font /Subtype /Type1 /BaseFont /Helvetica>>");
+  std::string content = "-1 0 0 -1 400 400 cm BT /F 10 Tf";
+  for (int row = 0; row < 4; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      content += " 1 0 0 1 " + std::to_string(50 + 90 * column) + " " + std::to_string(300 - 14 * row) +
+                 (column == 0 ? " Tm (Bolt) Tj" : " Tm (12.5) Tj");
+    }
+  }
+  page.Draw(content + " ET");
+  const std::optional<OpenTable> table = FindOpenTable(page.Elements());
+  ASSERT_TRUE(table);
+  EXPECT_GT(table->rows.front(), table->rows.back());
+}
+
 }  // namespace
 }  // namespace layout

@@ -96,7 +96,7 @@ std::optional<std::vector<PlacedText>> PlaceTexts(ElementSpan elements) {
   for (const CJXQDFLR_ContentElement* element : elements) {
     const CJXQDFLR_TextElement* text = AsTextElement(element);
     if (!text) continue;
-    const CJXQ_Matrix matrix = text->GetMatrixToPage();
+    const CJXQ_Matrix matrix = text->GetMatrix();
     const std::optional<float> size = GetElementFontSize(*text);
     if (matrix.b != 0 || matrix.c != 0 || text->IsVertical() || !size || !(*size > 0)) return std::nullopt;
     texts.push_back({text, matrix.f, *size, static_cast<int>(texts.size())});

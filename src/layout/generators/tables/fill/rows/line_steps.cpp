@@ -27,7 +27,7 @@ std::optional<float> BaselineOf(const TableGridBand& line) {
   for (const CJXQDFLR_ContentElement* element : line.elements) {
     const CJXQDFLR_TextElement* text = AsTextElement(element);
     if (!text) continue;
-    const CJXQ_Matrix matrix = text->GetMatrixToPage();
+    const CJXQ_Matrix matrix = text->GetMatrix();
     return matrix.b == 0 && matrix.c == 0 ? std::optional(matrix.f) : std::nullopt;
   }
   return std::nullopt;

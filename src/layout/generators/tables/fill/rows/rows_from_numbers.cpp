@@ -40,7 +40,7 @@ std::optional<std::vector<NumberLine>> ReadNumberLines(const Area& strip, const 
   for (const CJXQDFLR_ContentElement* element : ElementsAround(strip)) {
     const CJXQDFLR_TextElement* text = AsTextElement(element);
     if (!text || !box.Vertical().ContainsValue(BoxOf(*text).Vertical().Center())) continue;
-    const CJXQ_Matrix matrix = text->GetMatrixToPage();
+    const CJXQ_Matrix matrix = text->GetMatrix();
     if (matrix.b != 0 || matrix.c != 0) return std::nullopt;
     auto line = lines.lower_bound(matrix.f + kSameBaseline);
     if (line == lines.end() || line->first < matrix.f - kSameBaseline)
