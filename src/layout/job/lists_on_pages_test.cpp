@@ -108,6 +108,25 @@ TEST(ListsOnPages, BeginWithLettersInOrder) {
   }
 }
 
+TEST(ListsOnPages, KnowTheLinesThatBeginWithNumbers) {
+  constexpr float kPlaces[] = {50};
+  const struct {
+    const char* what;
+    RowsOfTexts rows;
+    std::string_view lists;
+  } cases[] = {
+      {"the address and the date of a letter",
+       {{"Ann Smith"}, {"35 Mill Lane"}, {"Old Town"}, {"14 May 2020"}},
+       ""},
+      {"items counted in tens",
+       {{"10 Boats of the harbour"}, {"20 Crews of the boats"}, {"30 Nets of the crews"}},
+       "10Boatsoftheharbour|20Crewsoftheboats|30Netsofthecrews"},
+  };
+  for (const Edition edition : kEditions) {
+    for (const auto& c : cases) EXPECT_EQ(ListsOf(c.rows, kPlaces, edition), c.lists) << c.what;
+  }
+}
+
 TEST(ListsOnPages, AreNoColumnsOfNumbers) {
   constexpr float kPlaces[] = {50, 130, 200};
   struct Case {

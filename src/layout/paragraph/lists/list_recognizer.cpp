@@ -1,6 +1,5 @@
 #include "layout/paragraph/lists/list_recognizer.h"
 
-#include "base/ascii.h"
 #include "layout/basics/range_gaps.h"
 #include "layout/framework/characters/character_sets.h"
 #include "layout/framework/characters/characters.h"
@@ -99,25 +98,32 @@ int NumberAtHead(const Line& line) {
   return is_bare ? CJXQ_WideString(line.run_text.begin(), end).GetInteger() : -1;
 }
 
-// "35 Mill Lane", "10 minutes from the station": a number without a dot or bracket that no other line of the
-// block counts on from, or to. One that is set small is that of a note.
+// The number with which a line begins if neither a dot nor a bracket follows. -1 for none.
+int BareNumberOf(const Line& line) {
+  const auto is_drawn = [](const LineLabel& label) { return label.code == label_code::kFigure; };
+  if (!line.HasLabels() || std::ranges::any_of(line.labels, is_drawn)) return -1;
+  if (const int quantity = QuantityOf(line); quantity > 0) return quantity;
+  const bool is_bare = std::ranges::any_of(line.labels, [](const LineLabel& label) {
+    return label.code == label_code::kNumber && label.form == number_form::kApart;
+  });
+  return is_bare ? NumberAtHead(line) : -1;
+}
+
+// "35 Mill Lane", "10 minutes from the station": a bare number that no other line of the block counts on
+// from, or to. One that is set small is that of a note. Items may be counted in tens: what could have a label
+// is none only if the block has two such lines, as the address and the date of a letter.
 bool CountsNothing(const CJXQDFLR_TextBlockProcessorState& block, const Line& item) {
-  const auto bare_number = [](const Line& line) {
-    const auto is_drawn = [](const LineLabel& label) { return label.code == label_code::kFigure; };
-    if (!line.HasLabels() || std::ranges::any_of(line.labels, is_drawn)) return -1;
-    if (const int quantity = QuantityOf(line); quantity > 0) return quantity;
-    const bool is_bare = line.labels.front().code == label_code::kNumber &&
-                         line.labels.front().form == number_form::kApart &&
-                         base::IsAsciiDigit(line.FirstChar());
-    return is_bare ? line.labels.front().numbers.front() : -1;
-  };
-  const int number = bare_number(item);
+  const int number = BareNumberOf(item);
   const bool has_quantity = QuantityOf(item) > 0;
   const bool is_note = block.region_kind == RegionKind::kFootnote || (FindSmallHead(item) && !has_quantity);
-  return number >= 0 && !is_note && std::ranges::none_of(block.lines, [&](const auto& line) {
-           const int other = std::max(bare_number(*line), has_quantity ? NumberAtHead(*line) : -1);
-           return other >= 0 && std::abs(other - number) == 1;
-         });
+  if (number < 0 || is_note) return false;
+  const bool may_have_label = !has_quantity && item.labels.front().code == label_code::kOrdinal;
+  const auto has_number = [](const auto& line) { return BareNumberOf(*line) >= 0; };
+  if (may_have_label && std::ranges::count_if(block.lines, has_number) != 2) return false;
+  return std::ranges::none_of(block.lines, [&](const auto& line) {
+    const int other = std::max(BareNumberOf(*line), has_quantity ? NumberAtHead(*line) : -1);
+    return other >= 0 && std::abs(other - number) == 1;
+  });
 }
 
 // ". . . . ." of a leader, or an arrow with its number in a diagram. "2." may have its text beside it.
