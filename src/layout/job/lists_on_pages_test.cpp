@@ -121,6 +121,14 @@ TEST(ListsOnPages, KnowTheLinesThatBeginWithNumbers) {
       {"items counted in tens",
        {{"10 Boats of the harbour"}, {"20 Crews of the boats"}, {"30 Nets of the crews"}},
        "10Boatsoftheharbour|20Crewsoftheboats|30Netsofthecrews"},
+      {"questions below answers that fill their line",
+       {{"1) Where do they go?"},
+        {"a) to the upper meadows  b) into the barn"},
+        {"2) Which hill is high?"},
+        {"a) North  b) South"},
+        {"3) What is a barn?"},
+        {"a) a house  b) a boat"}},
+       "1)Wheredotheygo?/2)Whichhillishigh?/3)Whatisabarn?"},
   };
   for (const Edition edition : kEditions) {
     for (const auto& c : cases) EXPECT_EQ(ListsOf(c.rows, kPlaces, edition), c.lists) << c.what;

@@ -134,7 +134,15 @@ bool IntroducesAnotherList(const RangeFacts& range) {
   return false;
 }
 
+// "a) North  b) South" above "2) Which town is the largest?"
+bool HoldsAnswersAboveQuestion(const RangeFacts& range) {
+  const auto begin = range.block.lines.begin();
+  return IsAnswerToChoose(range) && std::any_of(begin + range.lines.begin + 1, begin + range.lines.end,
+                                                [](const auto& line) { return line->HasLabels(); });
+}
+
 constexpr RangeVeto kSeveralLinesVetoes[] = {
+    {"list: answers above a question", HoldsAnswersAboveQuestion, kFullOnly},
     {"list: it introduces another one", IntroducesAnotherList},
     {"list: the spacing", Fails<&Block::SpacingConsistent>},
     {"list: a label that begins no item",
