@@ -7,11 +7,11 @@
 
 namespace layout {
 
+constexpr bool IsKana(char32_t c) { return base::InRange(c, U'\u3041', U'\u30FF'); }
+
 // Returns whether it is the syllables that Japanese readings are written in, and nothing else.
 inline bool IsKanaText(std::u16string_view text) {
-  constexpr char16_t kFirst = u'\u3041', kLast = u'\u30FF';
-  return !text.empty() &&
-         std::ranges::all_of(text, [](char16_t c) { return base::InRange(c, kFirst, kLast); });
+  return !text.empty() && std::ranges::all_of(text, IsKana);
 }
 
 }  // namespace layout

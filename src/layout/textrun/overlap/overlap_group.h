@@ -45,6 +45,11 @@ std::vector<RunPlan> PlanRuns(ItemList items, const ReadingFrame& frame, LineTra
 // One run for all that stands in a row.
 RunPlan PlanRow(ElementList content, const ReadingFrame& frame);
 
+// readings.cpp
+//
+// Takes the readings of words out of the items, each with its word. The results are stacks of both.
+std::vector<RunPlan> TakeReadings(ItemList& items, const ReadingFrame& frame);
+
 // whole_rows.cpp
 //
 // Takes long rows of text above each other out of the items. Each of the results is a stack of them.

@@ -84,6 +84,7 @@ std::vector<RunPlan> PlanAnew(const Element& element, const LineEdit& line) {
   for (SameDirection& group : groups) {
     const BlockOrientation orientation =
         line.frame.rotation() ? group.orientation.Unturned() : group.orientation;
+    std::ranges::move(TakeReadings(group.items, line.frame), std::back_inserter(runs));
     std::ranges::move(TakeWholeRows(group.items, line.frame), std::back_inserter(runs));
     SplitOverlappedText(group.items, ReadingFrame(orientation, line.frame.rotation()));
     std::ranges::move(TakeCutTexts(group.items, line.frame), std::back_inserter(runs));

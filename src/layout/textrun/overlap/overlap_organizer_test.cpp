@@ -89,6 +89,22 @@ TEST(OverlapOrganizer, LoweredSignsBelongToTheRowAboveThem) {
             "(the first pointfrom the others/of this value n0is taken)");
 }
 
+// In vertical text the reading stands to the right.
+TEST(OverlapOrganizer, ReadingsAndTheirWordsStayWhole) {
+  for (const bool is_vertical : {false, true}) {
+    const BlockOrientation vertical(BlockRotation::kUpright, WritingDirection::kVerticalRightToLeft);
+    TestLine line(Edition::Full, is_vertical ? vertical : BlockOrientation());
+    const auto write = [&](std::u16string_view text, float along, float beside, float size) {
+      const test::TextStyle style{
+          .x = 50 + (is_vertical ? beside : along), .y = 300 + (is_vertical ? -along : beside), .size = size};
+      line.page().Ideographs(text, style, is_vertical);
+    };
+    write(u"私は日本の文", 0, 0, 10);
+    write(u"にほん", 22.5f, is_vertical ? 7.5f : 9, 5);
+    EXPECT_EQ(line.After(CJXQDFLR_TextRun_OverlapOrganizer::Process), "私は|(にほん/日本)|の文");
+  }
+}
+
 // The lines of the right column stand between those of the left one.
 TEST(OverlapOrganizer, StacksOfRowsThatReachIntoEachOtherShareNoWord) {
   test::TestPage page(500, 300);
