@@ -261,6 +261,18 @@ TEST_P(TextSectionTest, GraphicsStandInTheRowOfTheirWordsOrBetweenRows) {
   }
 }
 
+// It is nearer to the line above than many underlines.
+TEST_P(TextSectionTest, TheBarOverALetterStandsInItsRow) {
+  TestPage page(400, 400, GetParam());
+  page.Text("All boats are in the set", {.x = 50, .y = 300, .font = "Times-Roman"});
+  page.Text("that", {.x = 50, .y = 288, .font = "Times-Roman"});
+  page.Box({68, 75.2f, 295.8f, 296.2f});
+  page.Text("X is closed in", {.x = 68, .y = 288, .font = "Times-Roman"});
+  page.Text("by the sea, or by a lake", {.x = 50, .y = 276, .font = "Times-Roman"});
+  EXPECT_THAT(TakeSection(page).rows,
+              ElementsAre("All boats are in the set", "thatX is closed in*", "by the sea, or by a lake"));
+}
+
 TEST_P(TextSectionTest, BothRowsOfALongFractionJoinItsLine) {
   TestPage page(400, 400, GetParam());
   page.Text("f(y) =", {.x = 20, .y = 300, .size = 12, .font = "Helvetica"});

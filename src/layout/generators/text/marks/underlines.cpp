@@ -8,6 +8,7 @@
 //   And here the paragraph ends.
 //
 //   =============================   a thick bar clear of a lone line is a rule of the page
+#include "layout/basics/fraction_bar.h"
 #include "layout/basics/range_checks.h"
 #include "layout/elements/element_factory.h"
 #include "layout/elements/layers/element_groups.h"
@@ -170,6 +171,35 @@ bool MatchOverlineOnRadical(const Place& at, const CJXQDFLR_IntRangeSet& painted
   });
 }
 
+// The bar of a fraction has text above it, or beside it on its own height, and an underline its word.
+bool IsBarOfOtherText(const Place& at, const CJXQDFLR_IntRangeSet& painted, float size) {
+  const auto belongs_to_bar = [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_Rect box = TurnedBoxOf(*element, at.text.frame());
+    const PlaceAtBar place = FindPlaceAtBar(box, at.mark, size);
+    return place == PlaceAtBar::kAbove || place == PlaceAtBar::kBeside ||
+           (box.Center().y > at.mark.top && box.Horizontal().Intersects(at.mark.Horizontal()) &&
+            IndexJoinsRangeSet(*element, painted, {}));
+  };
+  return std::ranges::any_of(at.text.text(), belongs_to_bar) ||
+         (at.text_above && std::ranges::any_of(at.text_above->text(), belongs_to_bar));
+}
+
+// "Ā" in a formula, or the bar of a root: thin, and painted right before the letters close below it.
+bool MatchOverlineOnLetters(const Place& at, const CJXQDFLR_IntRangeSet& painted) {
+  constexpr float kThickest = 0.06f, kSameStart = 0.2f;  // of the type size
+  constexpr float kLeastShare = 0.5f;                    // of the bar
+  const float size = at.text.GetTextSize();
+  if (painted.TotalLength() != 1 || at.mark.Height() > kThickest * size) return false;
+  const auto stands_below = [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_Rect box = TurnedBoxOf(*element, at.text.frame());
+    return box.Horizontal().Intersection(at.mark.Horizontal()).Length() > kLeastShare * at.mark.Width() &&
+           std::fabs(at.mark.bottom - box.top) < kLeastTolerance &&
+           std::fabs(at.mark.left - box.left) < kSameStart * size &&
+           IndexJoinsRangeSet(*element, painted, {});
+  };
+  return std::ranges::any_of(at.text.text(), stands_below) && !IsBarOfOtherText(at, painted, size);
+}
+
 }  // namespace
 
 bool IsUnderline(const Place& at) {
@@ -194,7 +224,8 @@ bool IsUnderline(const Place& at) {
 
 bool IsOverline(const Place& at) {
   const CJXQDFLR_IntRangeSet painted = CollectElementIndexRanges(at.what.elements);
-  return MatchOverlineOnLetterC(at, painted) || MatchOverlineOnRadical(at, painted);
+  return MatchOverlineOnLetterC(at, painted) || MatchOverlineOnRadical(at, painted) ||
+         MatchOverlineOnLetters(at, painted);
 }
 
 }  // namespace layout
