@@ -1,6 +1,7 @@
 #include "layout/paragraph/numbers_in_text.h"
 
 #include "base/ascii.h"
+#include "layout/framework/characters/character_sets.h"
 
 namespace layout {
 namespace {
@@ -31,6 +32,17 @@ bool AreCountedAcross(std::vector<int> numbers) {
   return step > 0 && std::ranges::adjacent_find(numbers, has_other_step) == numbers.end();
 }
 
+// "4", without a text of its own.
+bool HoldsOnlyNumber(const CJXQDFLR_StatisticLine& line) {
+  return !line.HasLabels() && !line.text.empty() && std::ranges::all_of(line.text, IsDigitOfAnyWidth);
+}
+
+// "3 write it down": as in a program, neither a dot nor a bracket stands behind the number.
+bool HasWordBehindNumber(const CJXQDFLR_StatisticLine& line) {
+  const auto word = std::ranges::find_if_not(line.text, IsDigitOfAnyWidth);
+  return word != line.text.end() && base::MajorClassOf(*word) == base::MajorClass::Letter;
+}
+
 }  // namespace
 
 void UnlabelNumbersInText(CJXQDFLR_TextBlockProcessorState& block) {
@@ -41,6 +53,27 @@ void UnlabelNumbersInText(CJXQDFLR_TextBlockProcessorState& block) {
     if (numbers[i] < 0 || !GoesOnWithText(*block.lines[i - 1], *block.lines[i])) continue;
     const auto counts_on = [&](int other) { return other >= 0 && std::abs(other - numbers[i]) == 1; };
     if (std::ranges::none_of(numbers, counts_on)) block.lines[i]->labels.clear();
+  }
+}
+
+void LabelLoneNumbersInLists(CJXQDFLR_TextBlockProcessorState& block) {
+  const auto& lines = block.lines;
+  for (auto lone = lines.begin(); lone != lines.end(); ++lone) {
+    if (!HoldsOnlyNumber(**lone)) continue;
+    const auto is_item = [&](const auto& line) {
+      return NumberAtHead(*line) >= 0 && HasWordBehindNumber(*line) &&
+             FloatNearlyEqual(line->line_start, (*lone)->line_start, line->font_size);
+    };
+    const auto above = std::find_if(std::make_reverse_iterator(lone), lines.rend(), is_item);
+    const auto below = std::find_if(lone + 1, lines.end(), is_item);
+    if (above == lines.rend() || below == lines.end()) continue;
+    const int number = (*lone)->text.GetInteger();
+    if (NumberAtHead(**above) >= number || number >= NumberAtHead(**below)) continue;
+    (*lone)->is_number_list = false;
+    (*lone)->labels = (*above)->labels;
+    for (LineLabel& label : (*lone)->labels) {
+      if (!label.numbers.empty()) label.numbers = {number};
+    }
   }
 }
 

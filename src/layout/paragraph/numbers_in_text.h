@@ -8,4 +8,8 @@ namespace layout {
 // opened on / 12. August": no other line of the block counts on from it, or to it.
 void UnlabelNumbersInText(CJXQDFLR_TextBlockProcessorState& block);
 
+// Labels lines that hold only their number, such as the empty ones of a program, where they stand between two
+// items of a list, and their number between those of these.
+void LabelLoneNumbersInLists(CJXQDFLR_TextBlockProcessorState& block);
+
 }  // namespace layout

@@ -91,10 +91,10 @@ void ExtendListItemIntoNext(const RangeFacts& range, CJXQDFLR_ListSegment& segme
   }
 }
 
-// The lines of a program are numbered whatever follows: "7 }", "8 // Opens the gate". -1 for none.
+// The lines of a program are numbered whatever follows: "7 }", "8", "9 // Opens the gate". -1 for none.
 int NumberAtHead(const Line& line) {
   const auto end = std::ranges::find_if_not(line.run_text, IsDigitOfAnyWidth);
-  const bool is_bare = end != line.run_text.begin() && end != line.run_text.end() && !IsPunctuation(*end);
+  const bool is_bare = end != line.run_text.begin() && (end == line.run_text.end() || !IsPunctuation(*end));
   return is_bare ? CJXQ_WideString(line.run_text.begin(), end).GetInteger() : -1;
 }
 

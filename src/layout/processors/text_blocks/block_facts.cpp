@@ -203,6 +203,7 @@ void MeasureBlock(CJXQDFLR_TextBlockProcessorState& block) {
 
   CorrectIndents(block);
   ClusterLineStarts(block);
+  LabelLoneNumbersInLists(block);
   UnlabelNumbersInText(block);
   if (block.edition() == Edition::Lite) {
     block.block_contents_mark = BeginsContents(block);
