@@ -324,6 +324,9 @@ TEST_P(HeaderFooterTest, TakesWhatWasPaintedBeforeTheText) {
        {"", kFoot}},
       {"a note", {{"* without dogs", 86}, body}, {}},
       {"a numbered note", {{"1", 90, 7}, {"without dogs", 86, 12, 78}, body}, {}},
+      {"a numbered note of two lines above the foot",
+       {head, {"1", 94, 7}, {"without dogs", 90, 12, 78}, {"and cats", 76}, {kFoot, 40}, body},
+       {"Annual report", kFoot}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -350,17 +353,21 @@ TEST_P(HeaderFooterTest, LeavesTheFrameOfThePageWhole) {
   EXPECT_TRUE(bands.footer.front()->IsText());
 }
 
-// Further down it is that of the page's title.
-TEST_P(HeaderFooterTest, TakesTheRuleCloseBelowTheHead) {
-  for (const float rule : {796.0f, 765.0f}) {
-    SCOPED_TRACE(rule);
+// Further down it is that of the page's title, unless it was painted between head and foot.
+TEST_P(HeaderFooterTest, TakesTheRuleOfTheHead) {
+  const struct {
+    float rule;
+    bool is_before_foot, is_of_head;
+  } cases[] = {{796, false, true}, {765, false, false}, {765, true, true}};
+  for (const auto& c : cases) {
     TestPage page(kWidth, kHeight, GetParam());
     page.Text("Annual report", {.x = 72, .y = 800});
+    if (c.is_before_foot) page.Line({72, c.rule}, {540, c.rule});
     page.Text("Page 1 of 2", {.x = 72, .y = 40});
-    page.Line({72, rule}, {540, rule});
+    if (!c.is_before_foot) page.Line({72, c.rule}, {540, c.rule});
     DrawBody(page);
     const PaintedBands bands = FindBandsPaintedFirst(page.Elements(), page.context().GetPageRect());
-    EXPECT_EQ(bands.header.size(), rule > 790 ? 2u : 1u);
+    EXPECT_EQ(bands.header.size(), c.is_of_head ? 2u : 1u) << c.rule;
   }
 }
 

@@ -28,16 +28,28 @@ bool IsNumberOfNote(const CJXQDFLR_ContentElement& number, const CJXQDFLR_Conten
          BoxOf(number).Vertical().Center() > BoxOf(text).Vertical().Center() + kRaised * *next;
 }
 
-// They explain marks in the text above.
-bool HoldsNotes(const ElementList& band) {
+// Notes explain marks in the text above. They are no part of the foot, which stands clearly apart below them.
+ElementList TakeNotes(ElementList& band) {
   constexpr CharSet kMarks = U"*\u2020\u2021";
-  const bool has_mark = std::ranges::any_of(band, [&](const CJXQDFLR_ContentElement* text) {
+  constexpr float kApart = 1;  // font sizes
+  const auto has_mark = [&](const CJXQDFLR_ContentElement* text) {
     const CJXQ_WideString words = text->GetText();
     return !words.IsEmpty() && kMarks(words.front());
-  });
-  return has_mark || std::ranges::any_of(GroupElementsIntoLines(band), [](const ElementList& line) {
-           return line.size() > 1 && IsNumberOfNote(*line[0], *line[1]);
-         });
+  };
+  const auto begins_note = [&](const ElementList& line) {
+    return std::ranges::any_of(line, has_mark) || (line.size() > 1 && IsNumberOfNote(*line[0], *line[1]));
+  };
+  const std::vector<ElementList> lines = GroupElementsIntoLines(band);  // the lowest comes first
+  auto last = std::ranges::find_if(lines, begins_note);
+  if (last == lines.end()) return {};
+  while (last != lines.begin() &&
+         BoxOf(*last).bottom - BoxOf(*std::prev(last)).top < kApart * TypicalFontSize(*last)) {
+    --last;
+  }
+  ElementList notes;
+  for (; last != lines.end(); ++last) notes.insert(notes.end(), last->begin(), last->end());
+  std::erase_if(band, [&](const auto* text) { return std::ranges::find(notes, text) != notes.end(); });
+  return notes;
 }
 
 // A page's number by itself, far to one side, or with its label anywhere: "printed in May  Page 3".
@@ -100,10 +112,12 @@ PaintedBands FindBandsPaintedFirst(ElementSpan elements, const CJXQDFLR_Rect& pa
       break;
     }
   }
-  const ElementList rest(body, texts.end());
-  const CJXQDFLR_Rect foot = BoxOf(bands.footer), head = BoxOf(bands.header), others = BoxOf(rest);
+  const ElementList rest(body, texts.end()), notes = TakeNotes(bands.footer);
+  const CJXQDFLR_Rect foot = BoxOf(bands.footer), head = BoxOf(bands.header);
+  CJXQDFLR_Rect others = BoxOf(rest);
+  others.Union(BoxOf(notes));
   if (bands.footer.empty() || rest.empty() || others.bottom < foot.top || HoldsTitle(bands.footer, rest) ||
-      HoldsNotes(bands.footer) || (IsLargeOnPage(bands.footer, page) && !IsPageNumbered(bands.footer))) {
+      (IsLargeOnPage(bands.footer, page) && !IsPageNumbered(bands.footer))) {
     return {};
   }
   if (others.top > head.bottom || HoldsTitle(bands.header, rest) || HoldsFields(bands.header))
@@ -112,7 +126,8 @@ PaintedBands FindBandsPaintedFirst(ElementSpan elements, const CJXQDFLR_Rect& pa
   // What was painted with them, such as the rule between foot and text. A picture below the head may be the
   // title of the page.
   constexpr float kLongRule = 20;  // times as long as it is high, also where it slants
-  constexpr float kNearHead = 2;   // heights of the head; further below, a rule is that of the page's title
+  // Heights of the head. Browsers paint the rule below the title of the page after the foot.
+  constexpr float kNearHead = 2;
   const bool has_header = !bands.header.empty();
   // The frame of the page stays whole, also where the foot stands within it.
   const auto is_edge_of_frame = [&](const CJXQDFLR_Rect& edge) {
@@ -130,7 +145,8 @@ PaintedBands FindBandsPaintedFirst(ElementSpan elements, const CJXQDFLR_Rect& pa
     if (is_edge_of_frame(box)) continue;
     const bool is_rule = box.Height() < kThickestRule || box.Width() > kLongRule * box.Height();
     const bool is_of_head = box.Vertical().Intersects(head.Vertical()) ||
-                            (is_rule && head.bottom - box.top < kNearHead * head.Height());
+                            (is_rule && (head.bottom - box.top < kNearHead * head.Height() ||
+                                         ElementContentOrderLess(element, bands.footer.front())));
     if (box.top < std::min(others.bottom, foot_end))
       (box.bottom > foot.top ? above_foot : bands.footer).push_back(element);
     if (has_header && is_of_head && box.bottom > std::max(others.top, head_end))
