@@ -1,6 +1,7 @@
 // Builds what a record of contents stands for. The number of the page gets an element of its own, which
 // refers to that page.
 
+#include "layout/elements/element_access.h"
 #include "layout/elements/link_destinations.h"
 #include "layout/elements/text/span_text.h"
 #include "layout/elements/text/text_cuts.h"
@@ -87,8 +88,16 @@ void SplitPageNumberLabel(const Block& block, CJXQDFLR_IntRange item, int index)
   if (!span) return;
   const size_t end = start + length, whole = TextOf(*span).size();
   const SpanPiece pieces[] = {{start}, {length, StructureType::kReference}, {whole - end}};
+  bool is_title = true;
   for (CJXQDFLR_StructureElement* piece : CutSpan(*span, pieces)) {
-    if (piece->Is(StructureType::kReference)) RegisterPageReference(block, item, index, *piece);
+    if (piece->Is(StructureType::kReference)) {
+      RegisterPageReference(block, item, index, *piece);
+      is_title = false;
+    }
+    CJXQDFLR_Rect* baseline = is_title ? nullptr : piece->FindAttr(attr::kBaseline);
+    if (!baseline) continue;
+    *baseline = CJXQDFLR_Rect::FromRanges(block.frame.LineAxis(), block.frame.Along(BoxOf(*piece)),
+                                          block.frame.Across(*baseline));
   }
 }
 

@@ -288,12 +288,15 @@ TEST_P(BlockKindsTest, FindsContents) {
        "  1.2 Writing .............................. 7", "2 The first part .......................... 12",
        "3 The second part ......................... 40", "4 The last part ........................... 99"});
   block->context->options.memory = &memory;
+  for (CJXQDFLR_StructureElement* span : CollectDescendants(*block->element, StructureType::kSpan))
+    span->SetAttr(attr::kBaseline, BoxOf(*span));
   EXPECT_EQ(KindsOf(block), "TOC(TOCI:1 TOC(TOCI:1 TOCI:1) TOCI:1 TOCI:1 TOCI:1)");
 
   // The document has a single page, so the other numbers lead nowhere.
   const StructureList numbers = CollectDescendants(*block->element, StructureType::kReference);
   ASSERT_EQ(numbers.size(), 1u);
   EXPECT_EQ(TextOf(*numbers.front()), u"1");
+  EXPECT_EQ(numbers.front()->GetAttr(attr::kBaseline).Horizontal(), BoxOf(*numbers.front()).Horizontal());
   ASSERT_EQ(numbers.front()->GetDestLinks().size(), 1u);
   const auto& targets = memory.link_targets->destinations;
   const auto target = targets.find({.name = numbers.front()->GetDestLinks().front().name});
