@@ -130,4 +130,23 @@ void BuildEquationBlocks(LineEdit& line) {
   if (!blocks.empty()) line.Sort();
 }
 
+void ReadEquationsOneByOne(ElementList& content, const ReadingFrame& frame) {
+  enum Place { kBefore, kUpper, kLower, kBehind };
+  const float middle = frame.Across(BoxOf(content, frame)).Center();
+  ElementList upper, lower;
+  const auto row_of = [&](const CJXQDFLR_ContentElement* element) {
+    const CJXQDFLR_FloatRange own = Shrunk(frame.Across(BoxOf(*element, frame)), kMargin);
+    return own.lo > middle ? &upper : own.hi < middle ? &lower : nullptr;
+  };
+  for (CJXQDFLR_ContentElement* element : content) {
+    if (ElementList* row = row_of(element)) row->push_back(element);
+  }
+  if (!LooksLikeEquationText(upper) || !LooksLikeEquationText(lower)) return;
+  const CJXQDFLR_Rect first = BoxOf(upper, frame);
+  std::ranges::stable_sort(content, {}, [&](const CJXQDFLR_ContentElement* element) {
+    if (const ElementList* row = row_of(element)) return row == &upper ? kUpper : kLower;
+    return frame.Inset(BoxOf(*element, frame), first, kLineStart) < 0 ? kBefore : kBehind;
+  });
+}
+
 }  // namespace layout

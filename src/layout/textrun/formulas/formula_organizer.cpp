@@ -150,6 +150,7 @@ void FlattenFormulas(LineEdit& line) {
       content = DetachContentElementsDeep(*formula);
       SortFormula(content, frame);
     }
+    ReadEquationsOneByOne(content, frame);
     for (Element* part : TakeChildren(*formula)) Retire(*part);
     formula->GetContents().SetChildren(std::move(content), ContentsKind::kContent, formula->GetOrientation());
   }

@@ -26,6 +26,10 @@ void GrowFormulas(LineEdit& line);
 // Only their content is left, in reading order.
 void FlattenFormulas(LineEdit& line);
 
+// Puts the content of a formula that holds two equations below each other into their order. What stands
+// beside both, such as a brace, comes before or behind them.
+void ReadEquationsOneByOne(ElementList& content, const ReadingFrame& frame);
+
 // ---- Questions
 
 // Returns false if Chinese, Japanese or Korean writing can be seen, which is never part of a formula.

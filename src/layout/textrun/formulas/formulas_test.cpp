@@ -31,6 +31,22 @@ void SetRunsOf(TestLine& line) {
   LineEdit(*line).decorations.push_back(&bar);
 }
 
+// Runs above each other make a stack.
+void StackRuns(LineEdit& edit) {
+  StructureList runs;
+  for (CJXQDFLR_StructureElement* run : std::exchange(edit.children, {})) {
+    if (runs.empty() || !edit.Along(*runs.back()).Intersection(edit.Along(*run)).HasLength()) {
+      runs.push_back(run);
+      continue;
+    }
+    StructureList rows{runs.back(), run};
+    SortElementsByOrientation(rows, edit.frame, kHead);
+    runs.back() = &NewGroup(edit.context(), StructureType::kSpan, rows, ContentsKind::kStacked,
+                            edit.element.GetOrientation());
+  }
+  edit.children = std::move(runs);
+}
+
 TEST(Formulas, AreToldFromText) {
   const struct {
     const char* what;
@@ -82,6 +98,34 @@ TEST(Formulas, AreToldFromText) {
     EXPECT_EQ(CountFormulas(*line), c.formulas);
     EXPECT_EQ(GetContentElementsDeep(*line).size(), content);
   }
+}
+
+TEST(Formulas, HoldTheLimitsOfAnIntegralThatStandAboveEachOther) {
+  TestLine line;
+  line.page().Ideographs(u"∫", {.x = 60, .y = 96, .size = 16});
+  line.page().Text("b", {.x = 77, .y = 108, .size = 6});
+  line.page().Text("a", {.x = 77, .y = 90, .size = 6});
+  line.page().Text("and then", {.x = 100, .y = 96});
+  SetRunsOf(line);
+  line.After(StackRuns);
+  line.After(CJXQDFLR_TextRun_FormulaOrganizer::Process);
+  const StructureList formulas = CollectDescendants(*line, StructureType::kFormula);
+  ASSERT_EQ(formulas.size(), 1u);
+  EXPECT_EQ(Content(*formulas[0]).size(), 3u);
+}
+
+TEST(Formulas, EquationsBelowEachOtherAreReadOneAfterTheOther) {
+  TestLine line;
+  for (const auto& [text, x] : {std::pair("x", 60.0f), {"+", 70}, {"y", 80}, {"=", 90}, {"7", 100}})
+    line.page().Text(text, {.x = x, .y = 108});
+  for (const auto& [text, x] : {std::pair("z", 60.0f), {"-", 70}, {"w", 80}, {"=", 90}, {"3", 100}})
+    line.page().Text(text, {.x = x, .y = 92});
+  SetRunsOf(line);
+  line.After(StackRuns);
+  line.After(CJXQDFLR_TextRun_FormulaOrganizer::Process);
+  const StructureList formulas = CollectDescendants(*line, StructureType::kFormula);
+  ASSERT_EQ(formulas.size(), 1u);
+  EXPECT_EQ(TextOf(*formulas[0]).UTF8Encode(), "x+y=7z-w=3");
 }
 
 // Beside brackets the bar is no decoration. The parts of a long fraction do not mix.

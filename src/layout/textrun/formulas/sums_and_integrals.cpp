@@ -30,6 +30,12 @@ void BuildSignFormulas(LineEdit& line, bool (*is_sign)(char32_t), FindCompanions
   if (has_built) line.Sort();
 }
 
+// Limits right above each other have become a stack before.
+bool IsPairOfLimits(const Element& child) {
+  return child.Is(StructureType::kSpan) && child.GetContentsKind() == ContentsKind::kStacked &&
+         Children(child).size() == 2;
+}
+
 }  // namespace
 
 void BuildSumFormulas(LineEdit& line) {
@@ -53,12 +59,12 @@ void BuildIntegralFormulas(LineEdit& line) {
     const float width = line.Along(sign).Length();
     StructureList limits = line.Gather([&](const Element& child) {
       Element* const one[] = {const_cast<Element*>(&child)};
-      return &child != &sign && child.IsLeaf() && HasNoVisibleCjk(one) &&
+      return &child != &sign && (child.IsLeaf() || IsPairOfLimits(child)) && HasNoVisibleCjk(one) &&
              std::fabs(line.Gap(sign, child)) < 0.5f * width && line.IsAfter(child, sign) &&
              line.Along(child).Length() < 5 * width;
     });
     // A single one is rather what is integrated.
-    if (limits.size() == 1 && !MeetAlong(line, sign, *limits[0])) limits.clear();
+    if (limits.size() == 1 && limits[0]->IsLeaf() && !MeetAlong(line, sign, *limits[0])) limits.clear();
     return limits;
   });
 }
