@@ -12,7 +12,12 @@ struct SectionObjectsItem;
 
 namespace editors {
 class AnnotationsOnText;
+struct DrawnTable;
 struct GapRange;
+struct Neighbour;
+struct PushedDown;
 struct RoomBeside;
+struct Surroundings;
 struct TextOnPage;
+struct TextsAround;
 }  // namespace editors

@@ -10,7 +10,8 @@
 
 #include "editors/section/drawn_table.h"
 #include "editors/section/lone_lines.h"
-#include "editors/section/room_below.h"
+#include "editors/section/room_below/neighbours.h"
+#include "editors/section/room_below/surroundings.h"
 #include "editors/section/section_edit.h"
 
 namespace editors {

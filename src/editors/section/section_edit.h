@@ -28,7 +28,7 @@
 #include "editors/section/lines_on_words.h"
 #include "editors/section/object_loan.h"
 #include "editors/section/page_glyphs.h"
-#include "editors/section/room_below.h"
+#include "editors/section/room_below/room_below.h"
 #include "editors/section/turned_box.h"
 #include "editors/undo/undoable.h"
 #include "pdf/annot/fwd.h"

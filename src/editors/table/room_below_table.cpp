@@ -4,7 +4,9 @@
 #include <cmath>
 #include <utility>
 
-#include "editors/section/room_below.h"
+#include "editors/section/room_below/find_room.h"
+#include "editors/section/room_below/neighbours.h"
+#include "editors/section/room_below/room_below.h"
 #include "editors/table/table_editor.h"
 #include "editors/text/text_editor.h"
 #include "pdf/page/page.h"

@@ -9,6 +9,7 @@
 #include "editors/section/copied_content.h"
 #include "editors/section/editable_text.h"
 #include "editors/section/moving.h"
+#include "editors/section/room_below/neighbours.h"
 #include "editors/section/text_converter.h"
 #include "editors/table/model/table_edit_handle.h"
 #include "editors/text/text_command.h"

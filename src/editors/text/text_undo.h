@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "editors/handles/layer_order.h"
-#include "editors/section/room_below.h"
+#include "editors/section/room_below/room_below.h"
 #include "editors/undo/object_undo.h"
 #include "pdf/edit/text_slice.h"
 

@@ -6,6 +6,7 @@
 
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/moving.h"
+#include "editors/section/room_below/neighbours.h"
 #include "editors/section/text_converter.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/interaction/edit_overlay.h"

@@ -5,7 +5,7 @@
 
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
-#include "editors/section/room_below.h"
+#include "editors/section/room_below/box_relations.h"
 #include "editors/section/typing_properties.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/edit/text/reading_order.h"

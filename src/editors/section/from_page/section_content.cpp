@@ -17,7 +17,7 @@
 #include "editors/section/justified_text.h"
 #include "editors/section/lone_lines.h"
 #include "editors/section/page_content.h"
-#include "editors/section/room_below.h"
+#include "editors/section/room_below/box_relations.h"
 #include "editors/section/word_order.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/font/fonts/pdf_font.h"

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "editors/manager/grips.h"
+#include "editors/section/room_below/neighbours.h"
+#include "editors/section/room_below/surroundings.h"
 #include "editors/table/lines/edge_moves.h"
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/table_change.h"

@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "editors/handles/edit_handle.h"
-#include "editors/section/room_below.h"
+#include "editors/section/room_below/room_below.h"
 #include "editors/table/model/border_grid.h"
 #include "editors/table/model/table_cell.h"
 #include "editors/table/model/table_drawing.h"

@@ -1,7 +1,9 @@
-#include "editors/section/room_below.h"
+#include "editors/section/room_below/room_below.h"
 
 #include <gmock/gmock.h>
 
+#include "editors/section/room_below/find_room.h"
+#include "editors/section/room_below/neighbours.h"
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/path_object.h"
 

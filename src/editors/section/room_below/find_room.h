@@ -1,0 +1,26 @@
+#pragma once
+
+// What has to move when a text or table outgrows its first box, on the bare page or in a table that is drawn
+// there.
+
+#include <span>
+
+#include "editors/section/drawn_table.h"
+#include "editors/section/room_below/push_down.h"
+#include "editors/section/room_below/surroundings.h"
+
+namespace editors {
+
+// `table`, which may be null, surrounds the text.
+PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, float growth);
+
+// Does what `PushDown` does for a text in a table that is drawn on the page. Its row grows as far as the text
+// needs it, with all that draws the table; the rows below and what follows the table move down.
+PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
+                   size_t text_count, const DrawnTable& table, std::span<const FixedRule> rules,
+                   Floors floors, float line_height = kAnyHeight);
+
+// How far letters can reach above the text before they touch what stands there.
+float FindRoomAbove(const Surroundings& around, const CJXQ_FloatRect& page);
+
+}  // namespace editors

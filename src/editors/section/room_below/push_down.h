@@ -1,0 +1,28 @@
+#pragma once
+
+// How far what follows a text has to move when that grows.
+
+#include <span>
+#include <vector>
+
+#include "editors/section/room_below/surroundings.h"
+
+namespace editors {
+
+struct PushedDown {
+  std::vector<float> distances;    // one for each neighbour, 0 for those that stay
+  bool has_room = true;            // else text covers what follows it
+  float missing = 0;               // by so much what follows could not move
+  bool keeps_gaps = false;         // or most of them: the page has room
+  std::vector<size_t> sides = {};  // upright rules, of which only the lower ends move
+};
+
+// `text` is a box that its text has outgrown at the bottom by `growth`; `neighbours` are the boxes of all
+// else on the page, of which the first `text_count` are texts. Nothing is pushed over a rule, or below the
+// usual floor; if there is no room otherwise, down to the lowest one. White space gives way before more is
+// moved. Labels go with the text beside them; `line_height` is that of the text, if known.
+PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
+                    size_t text_count, std::span<const FixedRule> rules, Floors floors,
+                    float line_height = kAnyHeight);
+
+}  // namespace editors

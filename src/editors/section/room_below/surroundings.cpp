@@ -1,0 +1,215 @@
+#include "editors/section/room_below/surroundings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "editors/section/room_below/box_relations.h"
+#include "editors/section/room_below/frame_sides.h"
+#include "pdf/page/path_object.h"
+
+namespace editors {
+namespace {
+
+// Whether the last text stands further from the one above it than that from the next. Else it ends a form, a
+// list or a table, which may go on further down.
+bool StandsApart(std::vector<CJXQ_FloatRect> texts) {
+  constexpr float kWider = 1;
+  std::ranges::sort(texts, {}, &CJXQ_FloatRect::bottom);
+  std::vector<float> gaps;
+  float top = texts.front().top;
+  for (const CJXQ_FloatRect& text : texts) {
+    if (text.bottom > top) gaps.push_back(text.bottom - top);
+    top = std::max(top, text.top);
+  }
+  // The number of a page in its middle may come close.
+  const CJXQ_FloatRect& last = texts.front();
+  const bool is_aligned = std::any_of(texts.begin() + 1, texts.end(), [&](const CJXQ_FloatRect& text) {
+    return std::abs(text.left - last.left) < kWider || std::abs(text.right - last.right) < kWider;
+  });
+  return gaps.size() < 2 || gaps[0] > gaps[1] + kWider || !is_aligned;
+}
+
+// How far down the texts of a page may come. What is last there may be its foot.
+Floors FindFloors(std::span<const Neighbour> neighbours, const Surroundings& around,
+                  const CJXQ_Matrix& from_page, const CJXQ_FloatRect& paper) {
+  constexpr float kUsualMargin = 36, kTallestFoot = 72, kTallestMark = 36;
+  constexpr float kFootOfPage = 0.1f, kHighFoot = 0.2f;  // of its height
+  constexpr float kHeadOfPage = 0.15f;
+  const auto is_head = [&](const CJXQ_FloatRect& text) {
+    return text.bottom > paper.top - kHeadOfPage * paper.Height();
+  };
+  std::vector<CJXQ_FloatRect> texts = {around.text};
+  std::ranges::copy_if(TextsOf(around), std::back_inserter(texts),
+                       [&](const CJXQ_FloatRect& text) { return text.bottom > paper.bottom; });
+  const CJXQ_FloatRect last_text = std::ranges::min(texts, {}, &CJXQ_FloatRect::bottom);
+  // The gap below the head of the page may be wider than that above the foot.
+  texts.erase(std::remove_if(texts.begin() + 1, texts.end(), is_head), texts.end());
+  const bool is_foot = last_text.bottom < around.text.bottom &&
+                       last_text.top < paper.bottom + kHighFoot * paper.Height() &&
+                       StandsApart(std::move(texts));
+  // A small picture beside the number of the page stays with it.
+  float foot_top = last_text.top;
+  for (const CJXQ_FloatRect& rect : std::span(around.rects).subspan(around.text_count)) {
+    const float centre = last_text.Center().y;
+    if (rect.Height() < kTallestMark && rect.bottom < centre && rect.top > centre)
+      foot_top = std::max(foot_top, rect.top);
+  }
+  Floors floors = {.usual = std::min(last_text.bottom, paper.bottom + kUsualMargin),
+                   .lowest = std::min(last_text.bottom, paper.bottom + kLeastMargin),
+                   .foot = paper.bottom + std::min(kTallestFoot, kFootOfPage * paper.Height()),
+                   .keeps_gaps = true,
+                   .last_text = is_foot ? foot_top + 1 : paper.bottom,
+                   .edge = paper.bottom};
+  const std::optional<float> bar = FindFootBar(neighbours, from_page, paper);
+  if (bar && around.text.Center().y > *bar) {
+    floors.bar = bar;
+    floors.foot = floors.last_text = *bar;
+  }
+  return floors;
+}
+
+// Producers cut pictures into strips, and may paint a ground under each. Where the text lies on such a
+// picture, that is one thing: its strips are neither below the text nor rows of a table.
+void JoinStripsBehind(std::span<const Neighbour> neighbours, Surroundings& around) {
+  constexpr float kTouching = 1;
+  const auto are_as_wide = [](const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+    return std::abs(a.left - b.left) < kTouching && std::abs(a.right - b.right) < kTouching;
+  };
+  const auto holds_lines = [&](const CJXQ_FloatRect& strip) {
+    return strip.left - kTouching <= around.text.left && around.text.right <= strip.right + kTouching;
+  };
+  std::vector<CJXQ_FloatRect> strips, pictures;
+  for (size_t i = 0; i < around.rects.size(); ++i) {
+    if (neighbours[i].is_image && holds_lines(around.rects[i])) strips.push_back(around.rects[i]);
+  }
+  std::ranges::sort(strips, std::greater(), &CJXQ_FloatRect::top);
+  for (const CJXQ_FloatRect& strip : strips) {
+    const auto upper = std::ranges::find_if(pictures, [&](const CJXQ_FloatRect& picture) {
+      return are_as_wide(strip, picture) && strip.top > picture.bottom - kTouching;
+    });
+    if (upper == pictures.end()) {
+      pictures.push_back(strip);
+    } else {
+      upper->Union(strip);
+    }
+  }
+  for (const CJXQ_FloatRect& picture : pictures) {
+    CJXQ_FloatRect reach = picture;
+    reach.Inflate(kTouching, kTouching);
+    if (!reach.ContainsRect(around.text)) continue;
+    for (size_t i = around.text_count; i < around.rects.size(); ++i) {
+      CJXQ_FloatRect& rect = around.rects[i];
+      const auto is_same = [&](const CJXQ_FloatRect& strip) {
+        return are_as_wide(rect, strip) && std::abs(rect.top - strip.top) < kTouching &&
+               std::abs(rect.bottom - strip.bottom) < kTouching;
+      };
+      const bool may_be_strip = neighbours[i].is_image || neighbours[i].path;
+      if (!may_be_strip || !are_as_wide(rect, picture) || !reach.ContainsRect(rect) ||
+          std::ranges::none_of(strips, is_same))
+        continue;
+      rect = picture;
+      around.edges[i].clear();
+    }
+  }
+}
+
+// A watermark stands in the middle of the paper, and lines of text run over it from side to side. It belongs
+// to the page as a whole, as a ground does.
+bool IsWatermark(const CJXQ_FloatRect& picture, const CJXQ_FloatRect& text,
+                 std::span<const CJXQ_FloatRect> texts, const CJXQ_FloatRect& paper) {
+  constexpr float kLeastWidth = 0.4f, kLeastHeight = 0.25f, kSameMiddle = 0.06f;  // of the paper
+  constexpr int kLeastTexts = 2;
+  if (picture.Width() < kLeastWidth * paper.Width() || picture.Height() < kLeastHeight * paper.Height() ||
+      std::abs(picture.Center().x - paper.Center().x) > kSameMiddle * paper.Width())
+    return false;
+  const auto runs_over = [&](const CJXQ_FloatRect& other) {
+    return other.top < picture.top && other.bottom > picture.bottom && other.left < picture.Center().x &&
+           other.right > picture.Center().x && (other.left < picture.left || other.right > picture.right);
+  };
+  return std::ranges::count_if(texts, runs_over) + runs_over(text) >= kLeastTexts;
+}
+
+// Watermarks count as large as the paper, like grounds of the page. Those that are texts only count as high,
+// since texts tell the margins.
+void SpreadWatermarks(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& paper,
+                      Surroundings& around) {
+  for (size_t i = 0; i < around.rects.size(); ++i) {
+    const Neighbour& neighbour = neighbours[i];
+    const bool may_be_watermark =
+        neighbour.is_text ? neighbour.slanted.has_value() : !neighbour.path && !neighbour.is_annotation;
+    CJXQ_FloatRect& rect = around.rects[i];
+    if (!may_be_watermark || !IsWatermark(rect, around.text, TextsOf(around), paper)) continue;
+    rect.top = paper.top;
+    if (!neighbour.is_text) rect = paper;
+  }
+}
+
+// Frames have long edges, and may have round corners.
+bool IsDrawing(const CJXQPDF_PathObject& path, const pdf::PathEdges& edges) {
+  constexpr size_t kMostPoints = 10;  // for each edge
+  return edges.size() * kMostPoints < path.path.GetPoints().size();
+}
+
+}  // namespace
+
+std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJXQ_Matrix& from_page,
+                                 const CJXQ_FloatRect& paper) {
+  constexpr float kTouching = 2, kTallest = 0.12f, kLeast = 0.01f;  // the last two of the paper's height
+  constexpr float kWidestMargin = 0.125f;                           // of its width
+  std::vector<CJXQ_FloatRect> grounds;
+  for (const Neighbour& neighbour : neighbours) {
+    if (!neighbour.path || !neighbour.path->IsFilled() || neighbour.IsWhiteGround()) continue;
+    const CJXQ_FloatRect box = neighbour.BoxIn(from_page);
+    const float height = (box.top - paper.bottom) / paper.Height();
+    if (box.bottom < paper.bottom + kTouching && height > kLeast && height < kTallest) grounds.push_back(box);
+  }
+  std::ranges::sort(grounds, {}, &CJXQ_FloatRect::left);
+  // The bar may have the margins of the page.
+  if (grounds.empty() || grounds[0].left > paper.left + kWidestMargin * paper.Width()) return {};
+  const float margin = std::max(grounds[0].left - paper.left, 0.0f);
+  float end = grounds[0].left, top = paper.bottom;
+  for (const CJXQ_FloatRect& piece : grounds) {
+    if (piece.left > end + kTouching) return {};
+    end = std::max(end, piece.right);
+    top = std::max(top, piece.top);
+  }
+  return end > paper.right - margin - kTouching ? std::optional(top) : std::nullopt;
+}
+
+Surroundings FindSurroundings(
+    std::span<const Neighbour> neighbours, const CJXQ_FloatRect& text, const CJXQ_Matrix& from_page,
+    const CJXQ_FloatRect& page,
+    base::FunctionRef<void(const Neighbour&, CJXQ_FloatRect&, pdf::PathEdges&)> put_back) {
+  const CJXQ_FloatRect paper = from_page.TransformRect(page);
+  Surroundings around = {.text = text,
+                         .rects = {},
+                         .edges = {},
+                         .drawings = {},
+                         .unseen_grounds = {},
+                         .picture_sides = {},
+                         .floors = {}};
+  bool is_bare = true;  // nothing but white is drawn so far
+  for (const Neighbour& neighbour : neighbours) {
+    if (neighbour.follows) break;
+    CJXQ_FloatRect rect = neighbour.BoxIn(from_page);
+    pdf::PathEdges edges;
+    if (neighbour.path) edges = pdf::EdgesOf(*neighbour.path, neighbour.forms.ToPage() * from_page);
+    put_back(neighbour, rect, edges);
+    constexpr float kMost = 0.5f;  // of the paper's height
+    is_bare = is_bare && (neighbour.is_text || neighbour.IsWhiteGround());
+    if (is_bare && !neighbour.is_text && rect.Height() > kMost * paper.Height())
+      around.unseen_grounds.push_back(around.rects.size());
+    around.rects.push_back(rect);
+    if (neighbour.path && IsDrawing(*neighbour.path, edges)) around.drawings.push_back(rect);
+    around.edges.push_back(std::move(edges));
+    around.text_count += neighbour.is_text;
+  }
+  around.floors = FindFloors(neighbours, around, from_page, paper);
+  JoinStripsBehind(neighbours, around);
+  FindPictureFrames(neighbours, around);
+  SpreadWatermarks(neighbours, paper, around);
+  return around;
+}
+
+}  // namespace editors
