@@ -440,9 +440,10 @@ void Section::StayOnPage() {
     // Text may run over ornaments in the corners of the paper.
     for (size_t i = around.text_count; i < around.rects.size(); ++i)
       if (editors::RisesFromPaperEdge(around.rects[i], around.floors)) around.rects[i] = around.text;
-    around.floors.edge = editors::Floors().edge;  // what follows leaves its margin only if that is not enough
+    // What follows goes to the edge of the paper only if that is not enough.
     const float most = page.Height();
-    const float room = most - editors::FindRoomBelow(around, nullptr, most).missing;
+    const float room =
+        most - editors::FindRoomBelow(around, nullptr, most, editors::Depth::LeastMargin).missing;
     lowest = std::max(lowest, plate.bottom - room);
   }
   edit_.GetVariableText().SetDepth(plate.top - std::min(plate.bottom, lowest));
@@ -522,8 +523,9 @@ void Section::RunOnIn(const editors::RoomBeside& room, const editors::TextOnPage
   }
   // Where no second line fits either, a single one may as well run on.
   const bool can_grow = text.table && !IsFrameOfPage(text.table->cell, text.page_box);
+  const float lowest = editors::FloorUnder(text.box, text.around.floors, {}, editors::Depth::LeastMargin).y;
   const bool has_room =
-      text.box.bottom - text.line_height / 2 >= text.around.floors.lowest &&  // it may draw closer
+      text.box.bottom - text.line_height / 2 >= lowest &&  // it may draw closer
       editors::FindRoomBelow(text.around, can_grow ? &*text.table : nullptr, text.line_height).has_room;
   if (room.end == plate.right || (text.line_count == 1 && !has_room)) return;
   constexpr float kLeastNewLine = 4;  // in heights of the line

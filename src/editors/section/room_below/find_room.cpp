@@ -36,7 +36,7 @@ void AddRulesOf(const pdf::PathEdges& edges, std::vector<FixedRule>& rules) {
 
 PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                    size_t text_count, const DrawnTable& table, std::span<const FixedRule> rules,
-                   Floors floors, float line_height) {
+                   const Floors& floors, float line_height, Depth deepest) {
   constexpr float kMostMargin = 6, kTight = 3;
   constexpr float kNoFloor = -std::numeric_limits<float>::max();
   const float row_bottom = table.cell.bottom;
@@ -89,9 +89,12 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
   float row = std::max(row_bottom + margin - lowest_now, 0.0f);
   const float lowest_end = std::max(floors.lowest, floors.bar.value_or(floors.lowest));
   const float missing = std::min(row, std::max(lowest_end - (table.rect.bottom - row), 0.0f));
-  PushedDown rest =
-      PushDown(table.rect, row - missing, outside.rects, outside.text_count, rules, floors, line_height);
+  PushedDown rest = PushDown(table.rect, row - missing, outside.rects, outside.text_count, rules, floors,
+                             line_height, deepest);
   pushed.has_room = missing <= 0 && rest.has_room;
+  pushed.why = rest.why;
+  if (missing > 0) pushed.why = {.floor = Floor{"the end of the page", lowest_end}};
+  pushed.why.table = table;
   if (table.is_box) {  // what it holds stays on the page
     for (const size_t i : in_row.members)
       pushed.distances[i] = std::max(pushed.distances[i] - missing - rest.missing, 0.0f);
@@ -114,7 +117,7 @@ PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJX
   return pushed;
 }
 
-PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, float growth) {
+PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, float growth, Depth deepest) {
   std::vector<FixedRule> rules;
   Floors floors = around.floors;
   for (size_t i = 0; i < around.rects.size(); ++i) {
@@ -129,9 +132,9 @@ PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, fl
     rules.push_back({-kEverywhere, kEverywhere, *floors.bar});
   }
   PushedDown down = table ? GrowRow(around.text, growth, around.rects, around.text_count, *table, rules,
-                                    floors, around.line_height)
+                                    floors, around.line_height, deepest)
                           : PushDown(around.text, growth, around.rects, around.text_count, rules, floors,
-                                     around.line_height);
+                                     around.line_height, deepest);
   LengthenSides(around, table, down);
   return down;
 }

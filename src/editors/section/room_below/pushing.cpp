@@ -15,13 +15,12 @@ float Shrinking::Keep(float gap, bool is_above_foot) const {
 }
 
 Pushing::Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count,
-                 float line_height, float foot)
+                 float line_height)
     : text_(text),
       neighbours_(JoinPiecesOfLines(neighbours)),
       text_count_(text_count),
       line_height_(line_height),
-      usual_line_height_(line_height),
-      foot_(foot) {
+      usual_line_height_(line_height) {
   constexpr float kTallestCell = 80;  // else paragraphs of two columns happen to be level
   // Justified paragraphs are as wide as their columns, and may end level in both.
   constexpr float kTallestLine = 20;
@@ -54,7 +53,7 @@ std::vector<float> Pushing::Push(float growth, std::span<const size_t> order, co
       passed.push_back(i);
       continue;
     }
-    const float gap = bottom - next.top, kept = gaps.Keep(gap, IsFoot(next));
+    const float gap = bottom - next.top, kept = gaps.Keep(gap, IsFoot(next, gaps.foot));
     if (gap - push >= std::min(kept, gaps.enough)) break;
     push -= gap - kept;
     if (push <= 0) break;
@@ -83,9 +82,9 @@ std::vector<float> Pushing::Push(float growth, std::span<const size_t> order, co
   return distances;
 }
 
-bool Pushing::IsFoot(const CJXQ_FloatRect& rect) const {
+bool Pushing::IsFoot(const CJXQ_FloatRect& rect, float foot) const {
   constexpr float kTallest = 20;
-  return rect.top < foot_ && text_.bottom > foot_ && rect.Height() < kTallest;
+  return rect.top < foot && text_.bottom > foot && rect.Height() < kTallest;
 }
 
 std::vector<size_t> Pushing::RowOf(std::span<const size_t> order, size_t k) const {

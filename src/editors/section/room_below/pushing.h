@@ -21,6 +21,7 @@ struct Shrinking {
   // Returns what is left of a gap at least.
   float Keep(float gap, bool is_above_foot) const;
 
+  float foot;                // single lines that begin below it are the foot of the page
   float least;               // down to so much
   float enough = kUsualGap;  // the rest stays where gaps are at least so wide without that
   float share = 1;           // by so much of what could give way
@@ -29,13 +30,14 @@ struct Shrinking {
 class Pushing {
  public:
   Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours, size_t text_count,
-          float line_height, float foot);
+          float line_height);
 
   // Pushes those in `order`, which goes from top to bottom.
   std::vector<float> Push(float growth, std::span<const size_t> order, const Shrinking& gaps) const;
 
-  // It stands at the same height on all pages, and stays there as long as it can.
-  bool IsFoot(const CJXQ_FloatRect& rect) const;
+  // Whether it is the foot of a page, whose texts end above `foot`. That stands at the same height on all
+  // pages, and stays there as long as it can.
+  bool IsFoot(const CJXQ_FloatRect& rect, float foot) const;
 
  private:
   // The texts that stand beside this one at the same height.
@@ -46,7 +48,6 @@ class Pushing {
   const size_t text_count_;
   float line_height_;  // of labels, at most
   float usual_line_height_;
-  float foot_;
   bool is_in_row_ = false;  // then rows stay together
   PageColumn column_;       // within it
 };

@@ -82,6 +82,7 @@ Surroundings RoomBelow::GetSurroundings(std::span<const Neighbour> neighbours, c
 
 bool RoomBelow::Move(std::span<const Neighbour> neighbours, const PushedDown& down, const DrawnTable* table,
                      const CJXQ_FloatRect& text, const CJXQ_Matrix& to_page, Pushes& pushes) {
+  why = down.why;
   const CJXQ_Matrix from_page = to_page.InverseOrIdentity();
   const float old_row = row_, cut = table ? table->GetCut() : 0;
   const size_t old_count = pushes.size();

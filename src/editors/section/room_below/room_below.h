@@ -12,6 +12,7 @@
 #include "base/geometry.h"
 #include "editors/section/drawn_table.h"
 #include "editors/section/fwd.h"
+#include "editors/section/room_below/push_down.h"
 #include "pdf/page/path_edges.h"
 
 namespace editors {
@@ -47,6 +48,7 @@ class RoomBelow {
   float DistanceOf(const Neighbour& neighbour) const;
 
   float growth = 0;  // beyond the first box
+  Reasons why;       // of the last move
 
  private:
   // Changes the box and the edges of a neighbour to what they would be if the text had not grown.

@@ -265,7 +265,7 @@ TEST(RoomBelow, NumbersBeforeATableGoWithItsRows) {
 class PageAround {
  public:
   void AddText(const CJXQ_FloatRect& rect) {
-    Add({.key = nullptr, .on_page = rect, .move = {}, .is_text = true});
+    Add({.key = nullptr, .on_page = rect, .move = [](CJXQ_PointF) {}, .is_text = true});
   }
   void AddPicture(const CJXQ_FloatRect& rect) {
     Add({.key = nullptr, .on_page = rect, .move = {}, .is_image = true});
@@ -339,6 +339,33 @@ TEST(RoomBelow, TextKeepsOffTheBarAtTheFootOfASlide) {
     const std::vector<float> distances = page.FindRoom({50, 550, 672, 700}, 14).distances;
     EXPECT_EQ(distances[1] > 0 && distances[1] <= 5, c.is_bar);
     EXPECT_THAT(std::span(distances).subspan(2), testing::Each(0));
+  }
+}
+
+TEST(RoomBelow, TellsWhyThingsHaveMoved) {
+  constexpr CJXQ_FloatRect kText{50, 250, 672, 700}, kNumber{140, 160, 20, 30};
+  const struct {
+    const char* what;
+    std::vector<CJXQ_FloatRect> texts;
+    const char *way, *floor;
+  } cases[] = {
+      {"half a page", {{50, 250, 400, 662}}, "gaps stay", ""},
+      {"notes below a wide gap",
+       {{50, 250, 110, 662}, {50, 130, 32, 75}, kNumber},
+       "wide gaps shrink",
+       "the margin"},
+      {"a full page with a number", {{50, 250, 42, 658}, kNumber}, "the foot stays", "the foot of the page"},
+      {"a full page", {{50, 250, 10, 670}}, "", "the edge of the paper"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PageAround page;
+    for (const CJXQ_FloatRect& text : c.texts) page.AddText(text);
+    editors::Pushes pushes;
+    page.room.Move(page.neighbours, page.FindRoom(kText, 14), nullptr, kText, {}, pushes);
+    const editors::Reasons& why = page.room.why;
+    EXPECT_EQ(why.way, c.way);
+    EXPECT_EQ(why.floor ? why.floor->name : "", c.floor);
   }
 }
 
