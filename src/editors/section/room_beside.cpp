@@ -8,6 +8,7 @@
 #include <numeric>
 #include <ranges>
 
+#include "editors/section/moving.h"
 #include "editors/section/room_below/box_relations.h"
 #include "pdf/edit/row_texts.h"
 #include "pdf/edit/text_slice.h"

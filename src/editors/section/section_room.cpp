@@ -2,23 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <utility>
 
 #include "editors/section/annotations_on_text.h"
 #include "editors/section/controller/page_items.h"
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/lone_lines.h"
-#include "editors/section/moving.h"
-#include "editors/section/page_content.h"
 #include "editors/section/room_below/box_relations.h"
 #include "editors/section/room_below/find_room.h"
 #include "editors/section/room_below/neighbours.h"
 #include "editors/section/room_beside.h"
 #include "pdf/annot/annotation_entries.h"
-#include "pdf/annot/annotation_moving.h"
 #include "pdf/edit/row_texts.h"
-#include "pdf/page/path_object.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 
@@ -27,51 +22,6 @@ using editors::Neighbour;
 
 namespace {
 
-float AreaOf(const CJXQ_FloatRect& rect) { return rect.Width() * rect.Height(); }
-
-// Rules that reach beyond a text belong to a table or the page, even where they touch the text.
-bool IsLongerRule(const CJXQ_FloatRect& box, const CJXQ_FloatRect& text) {
-  constexpr float kUnderlineReach = 2;
-  const bool is_wider = box.left < text.left - kUnderlineReach || box.right > text.right + kUnderlineReach;
-  const bool is_taller = box.bottom < text.bottom - kUnderlineReach || box.top > text.top + kUnderlineReach;
-  return (box.Height() < editors::kThickestRule && is_wider) ||
-         (box.Width() < editors::kThickestRule && is_taller);
-}
-
-// Some producers give each text of a slide a ground without colour.
-bool IsTransparent(const CJXQPDF_PageObject& object) {
-  const CJXQPDF_PathObject* const path = object.AsPath();
-  return path && path->IsFilled() && !path->stroke && path->general_state.GetFillAlpha() == 0;
-}
-
-// Returns the key of the text that an object or note lies on, or null.
-const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> texts) {
-  constexpr float kReach = 1, kMuchLarger = 2;
-  const CJXQ_PointF centre = box.Center();
-  for (const Neighbour& text : texts) {
-    if (text.slanted) continue;
-    CJXQ_FloatRect around = text.on_page;
-    around.Inflate(kReach, kReach);
-    if (around.ContainsPoint(centre.x, centre.y) && AreaOf(box) < kMuchLarger * AreaOf(around) &&
-        box.Width() < kMuchLarger * around.Width() && box.Height() < kMuchLarger * around.Height() &&
-        !IsLongerRule(box, text.on_page))
-      return text.key;
-  }
-  return nullptr;
-}
-
-// Returns the key of the text in whose margin a comment stands, or null.
-const void* TextBeside(const CJXQ_FloatRect& comment, std::span<const Neighbour> texts) {
-  constexpr float kMargin = 40;
-  const CJXQ_PointF centre = comment.Center();
-  for (const Neighbour& text : texts) {
-    CJXQ_FloatRect around = text.on_page;
-    around.Inflate(kMargin, 0);
-    if (around.ContainsPoint(centre.x, centre.y)) return text.key;
-  }
-  return nullptr;
-}
-
 // Ornaments that touch the frame of a page don't make a table of it, which would have to grow.
 bool IsFrameOfPage(const CJXQ_FloatRect& cell, const CJXQ_FloatRect& page) {
   constexpr float kNearlyAll = 0.9f, kMost = 0.5f;
@@ -79,70 +29,6 @@ bool IsFrameOfPage(const CJXQ_FloatRect& cell, const CJXQ_FloatRect& page) {
 }
 
 }  // namespace
-
-static void TellAnnotationMoved(CPDFSDK_ViewPage& page_view, const CJXQPDF_Annot& annot) {
-  const int index = page_view.PageViewGetAnnotIndex(page_view.FindAnnotByAnnot(&annot));
-  page_view.GetEnvironment().GetHost().OnAnnotationChanged(page_view.PageViewGetPageIndex(), index,
-                                                           pdf::AnnotationEvent::Moved);
-}
-
-std::vector<Neighbour> editors::NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround around) {
-  std::vector<Neighbour> neighbours = std::move(around.texts);
-  const size_t text_count = neighbours.size();
-  const auto texts = [&] { return std::span(neighbours).first(text_count); };
-
-  constexpr float kHeadHeight = 10;
-  std::map<const CJXQPDF_PageObjects*, editors::GroundsInRows> grounds;
-  for (const editors::PlacedObject& placed : editors::ContentOf(*page_view.PageViewGetPDFPage())) {
-    CJXQPDF_PageObject& object = *placed.object;
-    if (IsTransparent(object) || around.in_tables.contains(&object)) continue;
-    const auto is_in_row = [&] {
-      return object.IsPath() &&
-             grounds.try_emplace(placed.list, *placed.list).first->second.Contains(*object.AsPath());
-    };
-    // Behind the line of a text its cell may have a ground of its own. That grows with the row.
-    const bool is_ground = around.objects.contains(&object);
-    if (is_ground && !is_in_row()) continue;
-    const CJXQ_FloatRect shown = placed.GetShownBox();
-    CJXQ_FloatRect head = shown;  // of a ground that may have grown already
-    if (is_ground) head.bottom = std::max(head.bottom, head.top - kHeadHeight);
-    const void* text = TextUnder(head, texts());
-    if (is_ground && !text) continue;
-    const void* const ground_of = is_ground ? text : nullptr;
-    if (text && (is_ground || is_in_row())) text = nullptr;
-    neighbours.push_back({.key = &object,
-                          .on_page = shown,
-                          .move = [placed](CJXQ_PointF by) { placed.forms.Move(*placed.object, by); },
-                          .has_ink = editors::HaveInk({&object}),
-                          .is_image = object.IsImage(),
-                          .path = object.AsPath(),
-                          .forms = placed.forms,
-                          .follows = text,
-                          .ground_of = ground_of,
-                          .image = object.AsImage()});
-  }
-
-  const CJXQPDF_AnnotList* const annotations = page_view.GetAnnotList();
-  for (const pdf::AnnotPtr& annot : annotations ? annotations->GetAnnots() : std::vector<pdf::AnnotPtr>{}) {
-    const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
-    if (kind == "Popup") continue;  // it moves with what it belongs to
-    const CJXQ_FloatRect box = AnnotGetRectFromDict(*annot);
-    const void* text = kind == "Widget" ? nullptr : TextUnder(box, texts());
-    if (!text && kind == "Text") text = TextBeside(box, texts());
-    neighbours.push_back({.key = &annot->GetDict(),
-                          .on_page = box,
-                          .move =
-                              [&page_view, annot](CJXQ_PointF by) {
-                                AnnotMoveBy(*annot, by);
-                                TellAnnotationMoved(page_view, *annot);
-                              },
-                          .has_ink = box.Width() > 0 || box.Height() > 0,
-                          .is_annotation = true,
-                          .follows = text});
-  }
-  std::ranges::stable_partition(neighbours, [](const Neighbour& neighbour) { return !neighbour.follows; });
-  return neighbours;
-}
 
 editors::TextsAround Section::GetTextsAround() const {
   editors::TextsAround around = controller_ ? controller_->GetTextsAround(*this)
@@ -178,7 +64,8 @@ void Section::FindAnnotationsOnText() {
   const Neighbour text{.key = this, .on_page = box.ToPage().TransformRect(GetContentRect()), .move = {}};
   for (const pdf::AnnotPtr& annot : annotations->GetAnnots()) {
     const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
-    if (kind == "Popup" || kind == "Widget" || !TextUnder(AnnotGetRectFromDict(*annot), {&text, 1})) continue;
+    if (kind == "Popup" || kind == "Widget" || !editors::TextUnder(AnnotGetRectFromDict(*annot), {&text, 1}))
+      continue;
     if (observer_ && observer_->BelongsToOther(*this, *annot)) continue;
     if (!annotations_on_text_)
       annotations_on_text_ =
@@ -199,8 +86,8 @@ void Section::TakeCompanionsAlong() {
       lines_on_words_.Follow(edit_.GetVariableText(), GetTurnedBox(), *GetPDFPage());
   if (have_bullets_moved || have_lines_changed) RepaintPageArea(page_view_, {}, 0);
   if (!annotations_on_text_) return;
-  annotations_on_text_->Follow(GetTurnedBox(),
-                               [&](CJXQPDF_Annot& annot) { TellAnnotationMoved(*page_view_, annot); });
+  annotations_on_text_->Follow(
+      GetTurnedBox(), [&](CJXQPDF_Annot& annot) { editors::TellAnnotationMoved(*page_view_, annot); });
 }
 
 int Section::CountLines() const { return edit_.GetVariableText().CountRows(); }
@@ -425,16 +312,9 @@ void Section::StayOnPage() {
   const CJXQ_FloatRect plate = edit_.GetPlateRect();
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   const CJXQ_FloatRect page = from_page.TransformRect(GetPDFPage()->GetBBox());
-  std::vector<Neighbour> drawings;
-  for (const editors::PlacedObject& placed : editors::ContentOf(*GetPDFPage())) {
-    CJXQPDF_PathObject* const path = placed.object->AsPath();
-    if (!path || IsTransparent(*path)) continue;
-    drawings.push_back(
-        {.key = path, .on_page = placed.GetShownBox(), .move = {}, .path = path, .forms = placed.forms});
-  }
-  float lowest = page.bottom + editors::kLeastMargin;
-  const std::optional<float> bar = editors::FindFootBar(drawings, from_page, page);
-  if (bar && plate.Center().y > *bar) lowest = std::max(lowest, *bar);
+  const std::vector<Neighbour> drawings = editors::DrawingsOn(*GetPDFPage());
+  const std::optional<float> bar = editors::FindFootBar(drawings, plate, from_page, page);
+  float lowest = std::max(page.bottom + editors::kLeastMargin, bar.value_or(page.bottom));
   editors::Surroundings around = GetSurroundings(GetNeighbours());
   if (!FindTable(around, /*to_grow=*/true)) {
     // Text may run over ornaments in the corners of the paper.

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "base/geometry.h"
 
@@ -15,6 +16,7 @@ inline constexpr float kTightLines = 6;   // how far the boxes of two lines may 
 inline constexpr float kSharedWidth = 1;  // neighbouring columns may touch
 // The cells of a row may differ by so much.
 inline constexpr float kSameHeight = 1.5f;
+inline constexpr float kAnyHeight = std::numeric_limits<float>::max();  // of a line, where that is unknown
 
 inline float SharedWidth(const CJXQ_FloatRect& rect, float left, float right) {
   return std::min(rect.right, right) - std::max(rect.left, left);

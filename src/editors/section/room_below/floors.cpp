@@ -46,8 +46,8 @@ Floor FloorUnder(const CJXQ_FloatRect& rect, const Floors& floors, std::span<con
   return floor;
 }
 
-std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJXQ_Matrix& from_page,
-                                 const CJXQ_FloatRect& paper) {
+std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& text,
+                                 const CJXQ_Matrix& from_page, const CJXQ_FloatRect& paper) {
   constexpr float kTouching = 2, kTallest = 0.12f, kLeast = 0.01f;  // the last two of the paper's height
   constexpr float kWidestMargin = 0.125f;                           // of its width
   std::vector<CJXQ_FloatRect> grounds;
@@ -67,7 +67,8 @@ std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJ
     end = std::max(end, piece.right);
     top = std::max(top, piece.top);
   }
-  return end > paper.right - margin - kTouching ? std::optional(top) : std::nullopt;
+  const bool is_bar = end > paper.right - margin - kTouching;
+  return is_bar && text.Center().y > top ? std::optional(top) : std::nullopt;
 }
 
 Floors FindFloors(std::span<const Neighbour> neighbours, const Surroundings& around,
@@ -100,11 +101,8 @@ Floors FindFloors(std::span<const Neighbour> neighbours, const Surroundings& aro
                    .keeps_gaps = true,
                    .last_text = is_foot ? foot_top + 1 : paper.bottom,
                    .edge = paper.bottom};
-  const std::optional<float> bar = FindFootBar(neighbours, from_page, paper);
-  if (bar && around.text.Center().y > *bar) {
-    floors.bar = bar;
-    floors.foot = floors.last_text = *bar;
-  }
+  floors.bar = FindFootBar(neighbours, around.text, from_page, paper);
+  if (floors.bar) floors.foot = floors.last_text = *floors.bar;
   return floors;
 }
 

@@ -48,9 +48,10 @@ Floor FloorUnder(const CJXQ_FloatRect& rect, const Floors& floors, std::span<con
 Floors FindFloors(std::span<const Neighbour> neighbours, const Surroundings& around,
                   const CJXQ_Matrix& from_page, const CJXQ_FloatRect& paper);
 
-// Slides have a coloured bar along the lower edge of the paper, of one piece or several. Returns its top.
-std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJXQ_Matrix& from_page,
-                                 const CJXQ_FloatRect& paper);
+// Slides have a coloured bar along the lower edge of the paper, of one piece or several. Returns its top if
+// `text` stands above that.
+std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& text,
+                                 const CJXQ_Matrix& from_page, const CJXQ_FloatRect& paper);
 
 // Whether something reaches from the end of the paper beyond the foot: a ground or ornament of the page.
 inline bool RisesFromPaperEdge(const CJXQ_FloatRect& rect, const Floors& floors) {

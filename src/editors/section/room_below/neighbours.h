@@ -4,11 +4,13 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 #include <unordered_set>
 #include <vector>
 
 #include "editors/section/page_content.h"
 #include "editors/section/turned_box.h"
+#include "pdf/annot/fwd.h"
 #include "pdf/page/fwd.h"
 #include "pdf/sdk/fwd.h"
 
@@ -46,5 +48,11 @@ struct TextsAround {
 
 // Texts come first, and what follows another neighbour last.
 std::vector<Neighbour> NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround around);
+// The paths alone, without those that nobody sees.
+std::vector<Neighbour> DrawingsOn(const CJXQPDF_Page& page);
+
+// Returns the key of the text that an object or note lies on, or null.
+const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> texts);
+void TellAnnotationMoved(CPDFSDK_ViewPage& page_view, const CJXQPDF_Annot& annot);
 
 }  // namespace editors

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "editors/section/drawn_table.h"
+#include "editors/section/room_below/box_relations.h"
 #include "editors/section/room_below/floors.h"
-#include "editors/section/room_below/surroundings.h"
 
 namespace editors {
 

@@ -6,6 +6,7 @@
 
 #include "editors/section/room_below/box_relations.h"
 #include "editors/section/room_below/frame_sides.h"
+#include "editors/section/room_below/neighbours.h"
 #include "pdf/page/path_object.h"
 
 namespace editors {

@@ -3,19 +3,17 @@
 // What a page looks like around a text that grows, in the axes of that text: which pictures and grounds
 // belong to the page as a whole, where frames are, and how far down texts may go.
 
-#include <limits>
 #include <span>
 #include <vector>
 
 #include "base/function_ref.h"
 #include "base/geometry.h"
 #include "editors/section/fwd.h"
+#include "editors/section/room_below/box_relations.h"
 #include "editors/section/room_below/floors.h"
 #include "pdf/page/path_edges.h"
 
 namespace editors {
-
-inline constexpr float kAnyHeight = std::numeric_limits<float>::max();
 
 // What lies around a text or table, in its axes: where all would be if that had not grown.
 struct Surroundings {
