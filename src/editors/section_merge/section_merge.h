@@ -36,7 +36,7 @@ class CPDFSDK_LrSectionMerge final : public CPDFSDK_TextBoxMerge {
   // By which the watermarks of a journal are known. It must outlive the merge; null for none.
   void SetPublisherNotice(const layout::PublisherNotice* notice) { publisher_notice_ = notice; }
 
-  // The text in their cells is also among the blocks, unless it was taken out of them.
+  // The tables, with the text in their cells. It is not among the blocks.
   std::vector<MergeSectionRecord>& GetSectionRecords() { return tables_; }
   // Returns the tables that merges with merge_mode::kTables have found on the page that SetMergeOption names,
   // unless it is shown turned. They are handed out only once.

@@ -22,8 +22,8 @@ enum class LiteMode : int {
                      // invisible, as over a scan
 };
 
-// How a caller configures one page job. "@n" is a setting's byte offset where they are told as a block of
-// words.
+// How a caller configures one page job. Unless it changes something, the full edition reads the page by
+// itself, without what is known of other pages.
 struct CJXQDFLR_RecognizeOptions {
   // Bits of `line_ocr`.
   static constexpr int kLineOcrOff = 0x01;
