@@ -93,6 +93,7 @@ TEST(CopiedHtml, ParagraphsAreWholeWhereverTheirLinesEnd) {
   Fonts fonts;
   std::vector<CJXQPVT_Word> words =
       editors::WordsOfRichText({.runs = {{.font_size = 12, .text = u"a bc"}}}, {}, fonts.map);
+  words[0].props.on_page = {.line_width = 50, .began_last_line = true};
   words[1].props.font_size = 4;  // joins two lines
   words[2].props.laid_out.line = 1;
   words[3].props.laid_out.section = 1;

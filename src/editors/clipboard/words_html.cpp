@@ -29,8 +29,7 @@ bool LooksAlike(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
   constexpr float kSameSize = 0.1f;
   const CJXQPVT_WordProps &x = a.props, &y = b.props;
   return std::abs(x.font_size - y.font_size) < kSameSize && a.font_index == b.font_index &&
-         x.fill_color == y.fill_color &&
-         ((x.style_flags ^ y.style_flags) & ~(word_style::kYields | word_style::kBeforeLoneText)) == 0 &&
+         x.fill_color == y.fill_color && ((x.style_flags ^ y.style_flags) & ~word_style::kOfOneWord) == 0 &&
          x.highlight_color == y.highlight_color && x.script_kind == y.script_kind;
 }
 

@@ -345,8 +345,8 @@ void MarkTextBehindNumbers(std::span<Words* const> rows) {
       continue;
     if (std::ranges::none_of(below, &TextBegin::is_apart)) return;
     for (const TextBegin& begin : below) {
-      if (begin.blank->props.page_line_width == 0)
-        begin.blank->props.style_flags |= pdf::word_style::kBeforeColumn;
+      pdf::WordOnPage& blank = begin.blank->props.on_page;
+      blank.is_behind_number = !blank.IsGap();
     }
     return;
   }

@@ -33,7 +33,7 @@ std::vector<std::vector<WideGap>> FindWideGaps(std::span<std::vector<CJXQPVT_Wor
                                                base::FunctionRef<AroundLines()> find_around);
 
 // Rows may begin with a number, a time or a box to tick, before texts that stand below each other. The blanks
-// there get the style kBeforeColumn: if such a row needs another line, that begins where its text does.
+// there are marked as behind a number: if such a row needs another line, that begins where its text does.
 void MarkTextBehindNumbers(std::span<std::vector<CJXQPVT_Word>* const> rows);
 
 }  // namespace editors

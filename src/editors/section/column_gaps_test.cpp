@@ -38,7 +38,7 @@ std::vector<int> TextBehindNumbers(const std::vector<std::u16string>& rows) {
   std::vector<int> marked;
   for (const auto& line : lines) {
     const auto blank = std::ranges::find_if(
-        line, [](const CJXQPVT_Word& word) { return word.props.HasStyle(pdf::word_style::kBeforeColumn); });
+        line, [](const CJXQPVT_Word& word) { return word.props.on_page.is_behind_number; });
     marked.push_back(blank == line.end() ? -1 : static_cast<int>(blank - line.begin()));
   }
   return marked;

@@ -283,9 +283,9 @@ void KeepJustified(
   found->is_from_right = runs_left;
   for (size_t i = 0; i < lines.size(); ++i) {
     const LineOnPage& line = lines[i];
-    CJXQPVT_WordProps& first = (*line.words)[FirstReadOf(*line.words, runs_left)].props;
-    first.page_line_width = line.extent.end - line.extent.start;
-    if (line.ends_paragraph) first.style_flags |= pdf::word_style::kEndedParagraph;
+    pdf::WordOnPage& first = (*line.words)[FirstReadOf(*line.words, runs_left)].props.on_page;
+    first.line_width = line.extent.end - line.extent.start;
+    first.began_last_line = line.ends_paragraph;
     const bool is_full = line.room.end > right - found->right_indent - FontSizeOf(line);
     const bool has_next = !runs_left && !line.ends_paragraph && i + 1 < lines.size();
     MarkFixedBlanks(line, is_full ? 0 : found->blank_width,

@@ -8,7 +8,7 @@ namespace editors {
 void PageGlyphs::SetOpened(const std::vector<CJXQPVT_Word>& words, float angle) {
   angle_ = angle;
   for (const CJXQPVT_Word& word : words) {
-    const uint32_t number = word.props.page_glyph;
+    const uint32_t number = word.props.on_page.glyph;
     if (number == 0 || number > glyphs_.size() || !HasOwnGlyph(word) || pdf::IsHalfBreak(word)) continue;
     glyphs_[number - 1].opened = word;
     glyphs_[number - 1].is_set = true;
@@ -23,7 +23,7 @@ void PageGlyphs::MoveBy(CJXQ_PointF way) {
 }
 
 const PageGlyph* PageGlyphs::Find(const CJXQPVT_Word& word) const {
-  const uint32_t number = word.props.page_glyph;
+  const uint32_t number = word.props.on_page.glyph;
   if (number == 0 || number > glyphs_.size()) return nullptr;
   const PageGlyph& glyph = glyphs_[number - 1];
   return glyph.is_set ? &glyph : nullptr;

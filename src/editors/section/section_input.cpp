@@ -216,7 +216,7 @@ bool Section::InsertWords(Words words) {
   for (CJXQPVT_Word& word : words) {
     if (word.character == u' ') GiveUsualWidth(*fonts_, word.props);
     word.props.style_flags &= ~word_style::kSubstitutedFont;
-    word.props.page_glyph = 0;  // the number may be that of a glyph of another section
+    word.props.on_page.glyph = 0;  // the number may be that of a glyph of another section
   }
   return edit_.InsertWords(words);
 }

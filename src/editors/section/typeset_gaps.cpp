@@ -34,7 +34,7 @@ std::optional<CJXQPVT_Word> WordBefore(CJXQ_Edit& edit, int caret) {
 bool IsThinGap(const std::optional<CJXQPVT_Word>& word) {
   constexpr float kWidest = 0.5f;  // in font sizes
   return word && word->character == u' ' && word->props.char_code == pdf::kNoCharCode &&
-         word->props.page_glyph != 0 && word->width < kWidest * word->font_size;
+         word->props.on_page.glyph != 0 && word->width < kWidest * word->font_size;
 }
 
 struct GapsAround : GapRange {

@@ -9,6 +9,7 @@
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "pdf/edit/edit.h"
+#include "pdf/edit/word_properties.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/wingdings.h"
 #include "pdf/form/fonts/character_sets.h"
@@ -194,7 +195,7 @@ static float LetterSpacingBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place
 std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
   const std::optional<CJXQPVT_Word> word = edit.GetWordAt(place);
   if (!word) return std::nullopt;
-  CJXQPVT_WordProps props = word->props;
+  CJXQPVT_WordProps props = pdf::LookOf(word->props);
   const std::optional<CJXQPVT_Word> before =
       place.word > 0 ? edit.GetWordAt({place.section, place.line, place.word - 1}) : std::nullopt;
   const bool is_blank = word->character == u' ';
@@ -207,8 +208,6 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
     props.char_space = spacing * props.font_size * 100 / static_cast<float>(std::abs(props.horz_scale));
     props.extra_advance = 0;
   }
-  props.style_flags &=
-      ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kComposition | pdf::word_style::kYields);
   // The line under a word may begin a little behind its first letter, which then doesn't count as underlined.
   const std::optional<CJXQPVT_Word> next = edit.GetWordAt({place.section, place.line, place.word + 1});
   if (next && !is_blank && next->character != u' ' && (!before || before->character == u' '))
@@ -297,20 +296,13 @@ void TakeFontOfScript(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJXQPVT_WordPl
   if (alike) TakeFont(fonts, alike->font_index, props);
 }
 
-CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props) {
+CJXQPVT_WordProps TypingProps(const CJXQPVT_WordProps& word) {
   constexpr float kNoSize = 1e-6f;
+  CJXQPVT_WordProps props = pdf::LookOf(word);
   if (std::abs(props.font_size) < kNoSize) props.font_size = 12;
   if (props.horz_scale == 0) props.horz_scale = 100;
   props.extra_advance = std::max(props.extra_advance, 0.0f);
-  props.char_code = pdf::kNoCharCode;
-  props.page_glyph = 0;
-  props.page_line_width = 0;
   if (props.fill_color >> 24 == 0) props.fill_color |= 0xFF000000;
-  props.style_flags &=
-      ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kOtherText | pdf::word_style::kYields |
-        pdf::word_style::kFixedWidth | pdf::word_style::kBeforeColumn | pdf::word_style::kEndedParagraph |
-        pdf::word_style::kBeforeLoneText);
-  props.laid_out = {};
   return props;
 }
 

@@ -37,8 +37,8 @@ std::optional<CJXQPVT_WordProps> PropsOfSelection(CJXQ_Edit& edit);
 // it. Letters that are set tight by kerning leave the blanks between them as they are.
 std::optional<float> SpaceOfBlanks(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place);
 
-// Makes the properties fit for new characters.
-CJXQPVT_WordProps TypingProps(CJXQPVT_WordProps props);
+// Returns the look of a word for new characters, with all that they need to be seen.
+CJXQPVT_WordProps TypingProps(const CJXQPVT_WordProps& word);
 
 // Returns whether two words are a letter and its accent, whichever comes first.
 bool AreOneLetter(const CJXQPVT_Word& first, const CJXQPVT_Word& second);

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "editors/manager/format_state.h"
 #include "host/session/scripted_host.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/text/merge/placed_objects.h"
@@ -499,6 +500,20 @@ TEST_P(GrowingLine, LeavesAmountsInTheirColumn) {
 }
 
 // Some rows have a ground, and no rules join them to the others.
+TEST_P(GrowingLine, ANumberBeforeARowDoesNotBreakItsFirstText) {
+  Open(
+      "BT /F 10 Tf 50 500 Td (Boat Museum) Tj 200 0 Td (14.90) Tj -200 -14 Td (Tea) Tj 200 0 Td (12.50) Tj "
+      "-200 -14 Td (Lemonade) Tj 200 0 Td (13.50) Tj ET");
+  host->Click(0, {250.5f, 503});
+  host->Type(u"with a guide, milk and sugar ");
+  host->Click(0, {52, 503});
+  host->Press(pdf::key::kHome);
+  host->Press(pdf::key::kEnd, pdf::kShiftKey);
+  ASSERT_TRUE(host->SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = 13}));
+  EXPECT_GT(PlaceOf(u'B').x, 55);
+  EXPECT_NEAR(HeightOf(u'M'), 500, 0.1);
+}
+
 TEST_P(GrowingLine, HasTheMarginsOfItsColumnInAStripedTable) {
   Open(
       ".9 g 50 490 58 24 re f 108 490 150 24 re f 50 442 58 24 re f 108 442 150 24 re f 0 g "

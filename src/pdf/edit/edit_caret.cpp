@@ -114,7 +114,7 @@ Place BeforeWrap(CJXQPDF_VariableText& text, const Place& place) {
   const std::optional<CJXQPVT_Word> last = it.GetWord();
   if (!last || last->character != u' ') return place;
   Place before = text.GetPrevWordPlace(place);
-  while (last->props.page_line_width > 0 && before.word >= 0 && text.GetCharacter(before) == u' ')
+  while (last->props.on_page.IsGap() && before.word >= 0 && text.GetCharacter(before) == u' ')
     before = text.GetPrevWordPlace(before);
   return before;
 }

@@ -10,6 +10,7 @@
 #include "pdf/edit/row_texts.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/edit/thai_clusters.h"
+#include "pdf/edit/word_properties.h"
 #include "pdf/font/fonts/thai_forms.h"
 
 namespace {
@@ -236,9 +237,7 @@ Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset cha
     return &substitutes.back();
   };
   if (words) {
-    substitutes.push_back(*words);
-    substitutes.front().char_code = pdf::kNoCharCode;  // that of another character
-    substitutes.front().page_glyph = 0;
+    substitutes.push_back(pdf::LookOf(*words));  // the given one may be that of another character
   }
 
   std::vector<pdf::NewWord> paragraph;

@@ -440,6 +440,49 @@ TEST(Edit, TypedTextLooksLikeWhatItReplacesOrWhatStandsBesideIt) {
   }
 }
 
+// The page's last line would end there, its gap open there, and its glyph be drawn there once more.
+TEST(Edit, NewWordsTakeTheLookOfAWordFromAPageButNotItsPlace) {
+  const struct {
+    const char* what;
+    void (*add)(CJXQ_Edit&, const CJXQPVT_WordProps& look);
+  } cases[] = {
+      {"typed",
+       [](CJXQ_Edit& edit, const CJXQPVT_WordProps& look) {
+         edit.SetTypingLook(look);
+         edit.InsertText(u"xy");
+       }},
+      {"given that look",
+       [](CJXQ_Edit& edit, const CJXQPVT_WordProps& look) {
+         edit.InsertText(u"xy", pdf::FontCharset::kDefault, nullptr, &look);
+       }},
+      {"in place of the word",
+       [](CJXQ_Edit& edit, const CJXQPVT_WordProps&) {
+         edit.ReplaceRange({0, 0, 0}, {0, 0, 0}, u"xy");
+       }},
+      {"a number", [](CJXQ_Edit& edit, const CJXQPVT_WordProps&) { edit.SetBulletsOrList(13, 0); }},
+  };
+  using namespace pdf::word_style;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    RichEdit edit({0, 400, 0, 400});
+    const CJXQPVT_WordProps of_page{
+        .font_index = edit.GetFontMap()->FontIndexForName(u"Helvetica", pdf::FontCharset::kDefault),
+        .font_size = 10,
+        .style_flags = kUnderline | kOtherText | kFixedWidth,
+        .on_page = {.glyph = 7, .line_width = 50, .began_last_line = true}};
+    edit.InsertWords({{.character = u'a', .code_point = u'a', .props = of_page}});
+    c.add(edit, of_page);
+    int count = 0;
+    for (const CJXQPVT_Word& word : edit.GetAllWords()) {
+      if (word.character == u'a') continue;
+      EXPECT_EQ(word.props.on_page, pdf::WordOnPage());
+      EXPECT_EQ(word.props.style_flags & ~kListLabel, kUnderline);
+      ++count;
+    }
+    EXPECT_EQ(count, 2);
+  }
+}
+
 TEST(Edit, RichTextShrinksAsItIsTypedAndGrowsBack) {
   TestEdit edit(60, {}, /*rich=*/true);
   edit.SetMultiLine(false);

@@ -8,6 +8,7 @@
 #include "base/text/unicode_properties.h"
 #include "pdf/edit/edit.h"
 #include "pdf/edit/row_texts.h"
+#include "pdf/edit/word_properties.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/thai_forms.h"
 #include "pdf/font/fonts/wingdings.h"
@@ -639,7 +640,7 @@ void CJXQ_Edit::Relabel(std::vector<CJXQPVT_Word>& words, size_t old_size, std::
     if (word.character == label[i]) continue;
     word.character = word.code_point = label[i];
     word.props.char_code = pdf::kNoCharCode;
-    word.props.page_glyph = 0;
+    word.props.on_page.glyph = 0;
     // A subset may have all numbers of a list but the next one.
     int& asked = word.props.requested_font_index;
     if (asked < 0) asked = word.props.font_index;
@@ -790,15 +791,9 @@ void CJXQ_Edit::FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label
       std::max(text.x - start - WidthInFonts(std::span(words).first(label)), kLeastGap * text.font_size);
   words.resize(label + 1);
   CJXQPVT_WordProps& props = words.back().props;
-  props = text.props;
-  props.char_code = pdf::kNoCharCode;
-  props.page_glyph = 0;
-  props.page_line_width = 0;
-  props.laid_out = {};
+  props = pdf::LookOf(text.props);
   props.extra_advance = 0;  // for the width of the blank itself
   props.extra_advance = std::max(gap - WidthInFonts(std::span(words).last(1)), 0.0f);
-  props.style_flags &=
-      ~(pdf::word_style::kNoOwnGlyph | pdf::word_style::kOtherText | pdf::word_style::kYields);
   props.style_flags |= pdf::word_style::kFixedWidth;
 }
 
@@ -885,7 +880,7 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind, int number) {
   const std::optional<CJXQPVT_Word> first =
       it.NextWord() && it.GetAt().section == section ? it.GetWord() : std::nullopt;
   constexpr float kUsualSize = 12;
-  CJXQPVT_WordProps props = first ? first->props : CJXQPVT_WordProps{.font_size = kUsualSize};
+  CJXQPVT_WordProps props = first ? pdf::LookOf(first->props) : CJXQPVT_WordProps{.font_size = kUsualSize};
   if (is_bullet) {
     const int text_font = props.font_index;
     const pdf::FontPtr symbols = fonts->GetSymbolFont();
@@ -904,6 +899,7 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind, int number) {
     props.font_index = fonts->GetTextFontIndex(label, fonts->DefaultFontIndex());
   }
 
+  props.style_flags |= pdf::word_style::kListLabel;
   const bool has_blank = first && IsRightToLeftChar(first->character);
   float total = 0, gap = 0;
   const int label_font = props.font_index;

@@ -46,12 +46,13 @@ std::vector<TextBeforeGap> FindTextsBeforeGaps(CJXQPDF_VariableText& text, const
   for (auto blank = std::ranges::find_if(line, is_blank); blank != line.end();) {
     const auto next = std::find_if_not(blank, line.end(), is_blank);
     if (next == line.end()) {
-      const bool is_gap = !is_last_line && blank != line.begin() && line.back().props.page_line_width > 0;
+      const bool is_gap = !is_last_line && blank != line.begin() && line.back().props.on_page.IsGap();
       if (is_gap) texts.push_back({std::prev(blank)->place, {}, begin->x});
       break;
     }
-    const bool is_of_page = blank->props.page_glyph != 0 && !next->props.HasStyle(pdf::word_style::kLeader);
-    const bool is_gap = is_last_line || std::prev(next)->props.page_line_width > 0;
+    const bool is_of_page =
+        blank->props.on_page.glyph != 0 && !next->props.HasStyle(pdf::word_style::kLeader);
+    const bool is_gap = is_last_line || std::prev(next)->props.on_page.IsGap();
     if (is_of_page && is_gap && !is_behind_label(blank)) {
       const CJXQPVT_Word& last = *std::prev(blank);
       const CJXQ_FloatRect gap = {last.x + last.width, next->x, last.y + last.descent, last.y + last.ascent};

@@ -161,7 +161,7 @@ struct CJXQ_Edit::ArabicWord {
     font_size = std::max(font_size, letter.font_size);
     has_one_font = has_one_font && font == font_index;
     has_one_look = has_one_look && letter.font_index == shown_by;
-    is_new = is_new || letter.props.page_glyph == 0;
+    is_new = is_new || letter.props.on_page.glyph == 0;
   }
 };
 
@@ -184,7 +184,7 @@ bool CJXQ_Edit::TakeEmbeddedGlyphs(const ArabicWord& word) {
       letter->font_index = letter->props.font_index = word.font_index;
       letter->props.requested_font_index = -1;
       letter->props.char_code = glyph.code;
-      letter->props.page_glyph = 0;
+      letter->props.on_page.glyph = 0;
       letter->props.style_flags &= ~pdf::word_style::kNoOwnGlyph;
       if (draws_none) letter->props.style_flags |= pdf::word_style::kNoOwnGlyph;
       letter->continues_cluster = draws_none;
@@ -238,7 +238,7 @@ void CJXQ_Edit::TakeJoiningFont(const Range& range) {
       if (word.has_one_font) letter->props.requested_font_index = word.font_index;
       letter->font_size = letter->props.font_size = word.font_size;
       letter->props.char_code = fonts->GetCharCodeInFont(font, letter->character);
-      letter->props.page_glyph = 0;
+      letter->props.on_page.glyph = 0;
       it.SetWord(*letter);
     }
   }

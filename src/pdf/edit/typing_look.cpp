@@ -1,19 +1,14 @@
 // How text looks that people type into rich text without choosing a look.
 
 #include "pdf/edit/edit.h"
+#include "pdf/edit/word_properties.h"
 
 namespace {
 
 // What stands there with a font that lacks some characters is typed on in the font that was asked for.
-CJXQPVT_WordProps AsTyped(CJXQPVT_WordProps look) {
-  namespace style = pdf::word_style;
+CJXQPVT_WordProps AsTyped(const CJXQPVT_WordProps& word) {
+  CJXQPVT_WordProps look = pdf::LookOf(word);
   if (look.requested_font_index >= 0) look.font_index = look.requested_font_index;
-  look.char_code = pdf::kNoCharCode;
-  look.page_glyph = 0;
-  look.page_line_width = 0;
-  look.laid_out = {};
-  look.style_flags &= ~(style::kNoOwnGlyph | style::kComposition | style::kOtherText | style::kYields |
-                        style::kFixedWidth | style::kBeforeColumn | style::kBeforeLoneText);
   return look;
 }
 

@@ -73,6 +73,14 @@ void AssignFontAndStyle(CJXQPVT_WordProps& props, const CJXQPVT_WordProps& wante
 
 }  // namespace
 
+CJXQPVT_WordProps pdf::LookOf(CJXQPVT_WordProps word) {
+  word.char_code = kNoCharCode;
+  word.on_page = {};
+  word.laid_out = {};
+  word.style_flags &= ~word_style::kOfOneWord;
+  return word;
+}
+
 bool pdf::AssignProperty(TextProperty property, const CJXQPVT_WordProps& wanted, CJXQPVT_WordProps& props) {
   switch (property) {
     case kFontSize:

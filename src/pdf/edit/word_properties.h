@@ -5,6 +5,10 @@
 
 namespace pdf {
 
+// Returns how a word looks, for new words: without its glyph, where it stood on the page, and all else that
+// holds for this one alone.
+CJXQPVT_WordProps LookOf(CJXQPVT_WordProps word);
+
 // Gives a word a property that no font has a say in. Returns whether that changed anything.
 bool AssignProperty(TextProperty property, const CJXQPVT_WordProps& wanted, CJXQPVT_WordProps& props);
 

@@ -113,7 +113,7 @@ CJXQPVT_Word Converter::SpaceBehind(const CJXQPVT_Word& last, float size) {
   props.script_scale = 1;
   props.style_flags = 0;
   props.char_space = props.extra_space = props.extra_advance = 0;
-  props.page_glyph = glyphs_.Add();
+  props.on_page = {.glyph = glyphs_.Add()};
   word.continues_cluster = false;
   word.glyph_offset_x = word.glyph_offset_y = 0;
   word.width = SpaceWidth(word);

@@ -102,8 +102,8 @@ void ApplyDecorations(CJXQPVT_Word& word, const std::vector<MergePathRect>& deco
     const uint32_t color = FillArgbOf(path, base::RoundToInt(path.general_state.GetFillAlpha() * 255));
     const pdf::Decoration kind = ClassifyDecoration(color, word.props.fill_color, decoration.rect, box,
                                                     base::ToIntClamped(word.font_size), path.IsFilled());
-    if (kind != pdf::Decoration::None && word.props.page_glyph != 0)
-      glyphs.AddMark(word.props.page_glyph, &path);
+    if (kind != pdf::Decoration::None && word.props.on_page.glyph != 0)
+      glyphs.AddMark(word.props.on_page.glyph, &path);
     switch (kind) {
       case pdf::Decoration::Underline:
         word.props.style_flags |= word_style::kUnderline;
@@ -334,7 +334,7 @@ Converter::Words Converter::TextObjectToWords(const Section& section, const CJXQ
     word.props.extra_space = letters[0] == u' ' || item.code == ' ' ? text.text_state->word_spacing : 0;
     word.width = static_cast<float>(font.GetCharAdvance(item.code)) * horizontal_size * kEm;
     word.props.char_code = item.code;
-    if (drawn_at) word.props.page_glyph = glyphs_.Add(&text, i, *drawn_at);
+    if (drawn_at) word.props.on_page.glyph = glyphs_.Add(&text, i, *drawn_at);
     word.props.script_kind = script;
     if (script != pdf::ScriptKind::Normal) {
       word.font_size = word.props.font_size = previous.props.font_size;

@@ -466,10 +466,13 @@ class Converter::BlockReader {
   // What stands behind a gap stays where it is while the text before it changes.
   static void KeepGaps(std::span<const editors::WideGap> gaps, const LineExtent& line) {
     for (const editors::WideGap& gap : gaps) {
-      const float end = &gap == &gaps.back() ? line.end : gap.behind.end;
-      gap.blank->props.page_line_width = (gap.is_before_column ? gap.behind.start : end) - line.start;
-      if (gap.is_before_column) gap.blank->props.style_flags |= pdf::word_style::kBeforeColumn;
-      if (gap.is_before_lone_text) gap.blank->props.style_flags |= pdf::word_style::kBeforeLoneText;
+      pdf::WordOnPage& blank = gap.blank->props.on_page;
+      if (gap.is_before_column) {
+        blank.next_begin = gap.behind.start - line.start;
+      } else {
+        blank.next_end = (&gap == &gaps.back() ? line.end : gap.behind.end) - line.start;
+      }
+      blank.is_before_lone_text = gap.is_before_lone_text;
     }
   }
 

@@ -347,7 +347,8 @@ std::unordered_map<uint32_t, size_t> KeptTexts::FindUnchangedWords(
     const CJXQPVT_Word &word = words[i], &opened = glyphs.Find(word)->opened;
     const bool has_same_marks = (word.props.style_flags & kMarks) == (opened.props.style_flags & kMarks) &&
                                 word.props.highlight_color == opened.props.highlight_color;
-    if (has_same_marks && std::abs(word.x - opened.x) < kUnmoved) unchanged.emplace(word.props.page_glyph, i);
+    if (has_same_marks && std::abs(word.x - opened.x) < kUnmoved)
+      unchanged.emplace(word.props.on_page.glyph, i);
   }
   return unchanged;
 }

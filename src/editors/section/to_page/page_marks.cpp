@@ -14,7 +14,7 @@ std::vector<PageMark> FindPageMarks(const CJXQPDF_PageSectionEdit& section,
   std::unordered_map<uint32_t, const CJXQPVT_Word*> word_of;
   if (!glyphs.GetMarks().empty()) {
     for (const CJXQPVT_Word& word : words)
-      if (word.props.page_glyph != 0) word_of.emplace(word.props.page_glyph, &word);
+      if (word.props.on_page.glyph != 0) word_of.emplace(word.props.on_page.glyph, &word);
   }
   std::unordered_map<const CJXQPDF_PathObject*, std::vector<const CJXQPVT_Word*>> words_of;
   for (const PageGlyphs::Mark& mark : glyphs.GetMarks()) {

@@ -31,10 +31,13 @@ constexpr size_t kMaxWordsInRun = 2000;
 
 bool IsNear(float a, float b) { return std::abs(a - b) < 0.0005f; }
 
+// Returns whether another text object begins behind the word, as for each column of a row.
+bool IsBeforeColumn(const CJXQPVT_WordProps& props) {
+  return props.on_page.next_begin > 0 || props.on_page.is_behind_number;
+}
+
 // Whether one text object can show both.
 bool LooksAlike(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-  constexpr uint32_t kUnseen =
-      word_style::kYields | word_style::kEndedParagraph | word_style::kBeforeLoneText;
   const CJXQPVT_WordProps &p = a.props, &q = b.props;
   const CJXQ_Matrix &m = p.text_matrix, &n = q.text_matrix;
   const bool are_level = editors::AreOnOneLine(a, b) && IsNear(a.y, b.y);
@@ -44,10 +47,11 @@ bool LooksAlike(const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
   const bool has_same_spacing = p.char_space == q.char_space && p.extra_space == q.extra_space;
   const bool has_same_paint = p.fill_color == q.fill_color && p.render_mode == q.render_mode &&
                               IsNear(p.stroke_width, q.stroke_width);
+  constexpr uint32_t kUnseen = word_style::kYields | word_style::kListLabel;
   const bool has_same_marks = ((p.style_flags ^ q.style_flags) & ~kUnseen) == 0 &&
                               (!p.HasStyle(word_style::kHighlight) || p.highlight_color == q.highlight_color);
   return are_level && has_same_matrix && has_same_font && has_same_spacing && has_same_paint &&
-         has_same_marks;
+         has_same_marks && IsBeforeColumn(p) == IsBeforeColumn(q);
 }
 
 const CJXQPDF_TextObject* FirstTextOf(const TextBoxBlock& block) {
@@ -244,7 +248,7 @@ class PageTextMaker {
     CJXQPDF_Document* const document = fonts_.OwnerDocument();
     if (!document) return;
     for (const CJXQPVT_Word& word : run) {
-      const bool is_typed = word.props.page_glyph == 0 && word.code_point != 0;
+      const bool is_typed = word.props.on_page.glyph == 0 && word.code_point != 0;
       if (!is_typed || word.props.HasStyle(word_style::kOtherText) || word.continues_cluster) continue;
       std::u16string letter;
       base::AppendUtf16CodePoint(letter,

@@ -64,7 +64,8 @@ int CTypeset::BreakLines(const Rules& rules, int line) const {
   };
   for (int i = first; i < count;) {
     if (const int end = i == breaker.line_begin ? rules.EndOfPageLine(i, breaker.pen) : 0; end > 0) {
-      rules.Finish(line++, i, end - 1, breaker.pen + section_.words[i].props->page_line_width, end == count);
+      rules.Finish(line++, i, end - 1, breaker.pen + section_.words[i].props->on_page.line_width,
+                   end == count);
       i = breaker.line_begin = end;
       if (i < count) start_line(i);
       continue;

@@ -77,7 +77,7 @@ bool CTypeset::FillsLines() const {
 int CTypeset::EndOfPageLine(int begin, float start) const {
   constexpr float kSameWidth = 0.05f;
   const std::vector<CJXQPVT_WordInfo>& words = section_.words;
-  const auto width_on_page = [&](int i) { return words[i].props ? words[i].props->page_line_width : 0; };
+  const auto width_on_page = [&](int i) { return words[i].props ? words[i].props->on_page.line_width : 0; };
   const float width = width_on_page(begin);
   if (!WasJustified() || !FillsLines() || width <= 0) return 0;
   const int count = section_.WordCount();
@@ -96,7 +96,7 @@ int CTypeset::EndOfPageLine(int begin, float start) const {
   if (std::abs(text_end - width) >= kSameWidth || start + width > PlateWidth() - beside_.right + kSameWidth)
     return 0;
   if (i == count) return i;
-  if (words[begin].props->HasStyle(pdf::word_style::kEndedParagraph)) return 0;
+  if (words[begin].props->on_page.began_last_line) return 0;
   const bool is_between_ideographs = base::IsCjk(words[i - 1].character) && base::IsCjk(words[i].character) &&
                                      !SecProps()->keeps_korean_words;
   const bool ends_word = width_on_page(i) > 0 || words[i - 1].character == u' ' ||
@@ -199,7 +199,7 @@ float CTypeset::FitBlanks(int line_index, bool is_last) {
 
 bool CTypeset::IsGap(int index) const {
   const CJXQPVT_WordInfo& word = section_.words[index];
-  return !WasJustified() && word.character == u' ' && word.props && word.props->page_line_width > 0;
+  return !WasJustified() && word.character == u' ' && word.props && word.props->on_page.IsGap();
 }
 
 // Where blanks lead to a gap, they are part of it. Returns the gap if they begin there, else -1.
@@ -245,7 +245,7 @@ int CTypeset::FindAmount() const {
     return base::MajorClassOf(word.character) == base::MajorClass::Letter;
   };
   const bool is_amount = gap >= 0 && count - gap - 1 <= kLongest &&
-                         (!section_.words[gap].props->HasStyle(pdf::word_style::kBeforeColumn) ||
+                         (section_.words[gap].props->on_page.next_end > 0 ||
                           std::none_of(section_.words.begin() + gap, section_.words.end(), is_letter));
   if (!is_amount) return count;
   int first_blank = gap;
@@ -276,8 +276,8 @@ float CTypeset::LeastGap(int gap) const {
 void CTypeset::CloseGaps() {
   const int last_gap = FindLastGap();
   if (last_gap < 0) return;
-  const bool keeps_columns = section_.words[last_gap].props->HasStyle(pdf::word_style::kBeforeColumn) &&
-                             FindAmount() == section_.WordCount();
+  const bool keeps_columns =
+      section_.words[last_gap].props->on_page.next_begin > 0 && FindAmount() == section_.WordCount();
   float pen = 0;
   for (int i = 0; i <= last_gap; ++i) {
     const int gap = GapBehindBlanks(i);
@@ -285,9 +285,8 @@ void CTypeset::CloseGaps() {
       pen += text_.GetWordWidth(section_, i);
       continue;
     }
-    const CJXQPVT_WordProps& props = *section_.words[gap].props;
-    const bool is_column = keeps_columns && props.HasStyle(pdf::word_style::kBeforeColumn);
-    const float column = is_column ? props.page_line_width - pen : 0;
+    const float next_begin = section_.words[gap].props->on_page.next_begin;
+    const float column = keeps_columns && next_begin > 0 ? next_begin - pen : 0;
     const float width = std::max(LeastGap(gap), column);
     SetGapWidth(i, gap, width);
     pen += width;
@@ -319,16 +318,13 @@ void CTypeset::OpenGaps() {
     if (cells.empty()) continue;
     for (int i = line.begin_word; i < cells[0].first_blank; ++i) pen += text_.GetWordWidth(section_, i);
 
-    const auto props_of = [&](const Cell& cell) -> const CJXQPVT_WordProps& {
-      return *section_.words[cell.gap].props;
-    };
     float end = pen, last = std::max(PlateWidth(), line.width);
     for (Cell& cell : cells) {
-      const bool is_column = props_of(cell).HasStyle(pdf::word_style::kBeforeColumn);
-      const float place = start + props_of(cell).page_line_width;
-      cell.begin = std::max(place - (is_column ? 0 : cell.width), end + LeastGap(cell.gap));
+      const pdf::WordOnPage& gap = section_.words[cell.gap].props->on_page;
+      const float place = gap.next_begin > 0 ? start + gap.next_begin : start + gap.next_end - cell.width;
+      cell.begin = std::max(place, end + LeastGap(cell.gap));
       end = cell.begin + cell.width;
-      if (&cell == &cells.back() && !is_column) last = std::max(place, line.width);
+      if (&cell == &cells.back() && gap.next_end > 0) last = std::max(start + gap.next_end, line.width);
     }
     for (Cell& cell : cells | std::views::reverse) {
       cell.begin = std::min(cell.begin, last - cell.width);

@@ -67,17 +67,38 @@ constexpr uint32_t kOtherText = 0x800;        // by its font, the glyph stands f
 constexpr uint32_t kLineEndHyphen = 0x1000;   // is only drawn where a line ends behind it
 constexpr uint32_t kLeader = 0x2000;          // a dot or blank that is only drawn if there is room
 constexpr uint32_t kYields = kLineEndHyphen | kLeader;
-constexpr uint32_t kFixedWidth = 0x4000;    // a blank that no line stretches, as behind a number in a list
-constexpr uint32_t kBeforeColumn = 0x8000;  // a gap: what stands behind it keeps its beginning, not its end
-constexpr uint32_t kEndedParagraph = 0x10000;  // began the last line of a justified paragraph of the page
-constexpr uint32_t kBeforeLoneText = 0x20000;  // a gap: what stands behind it is in no column
+constexpr uint32_t kFixedWidth = 0x4000;  // a blank that no line stretches, as behind a number in a list
+constexpr uint32_t kListLabel = 0x8000;   // of a bullet or number that was chosen for a paragraph, not typed
+// These hold for one word, and are no part of its look.
+constexpr uint32_t kOfOneWord = kComposition | kNoOwnGlyph | kOtherText | kYields | kFixedWidth | kListLabel;
 }  // namespace word_style
 
 constexpr float kSmallScript = 0.5f;  // the usual size of raised and lowered text
 
+// Where a word stood on the page from which its text comes. Glyphs, lines and gaps stay as they were there
+// for as long as they can. New words have none of this.
+struct WordOnPage {
+  uint32_t glyph = 0;  // of the page's text from which it was made, see editors::PageGlyphs; 0: none
+
+  // Of a word that began a justified line:
+  float line_width = 0;
+  bool began_last_line = false;  // of its paragraph
+
+  // Of a gap, the last blank before an amount or another column. The text behind it keeps its beginning or
+  // its end, counted from where the line begins. Only one of the two is known, the other is 0.
+  float next_begin = 0, next_end = 0;
+  bool is_before_lone_text = false;  // which stands in line with no other rows
+  // Of the blank between the number and the text of a row: further lines of the text begin behind it, too.
+  bool is_behind_number = false;
+
+  bool operator==(const WordOnPage&) const = default;
+  bool IsGap() const { return next_begin > 0 || next_end > 0; }
+};
+
 }  // namespace pdf
 
-// The properties of a word in rich text.
+// The properties of a word in rich text: its look, and what holds for this word alone. pdf::LookOf returns
+// the look for new words.
 struct CJXQPVT_WordProps {
   int font_index = -1;  // in the font map
   int requested_font_index = -1;
@@ -99,10 +120,7 @@ struct CJXQPVT_WordProps {
   CJXQ_Matrix text_matrix{};
   CJXQ_Matrix style_matrix{};    // slants synthetic italics, and widens
   CJXQPVT_WordPlace laid_out{};  // section, line and word, when the text was last set
-  uint32_t page_glyph = 0;  // of the page's text from which it was made, see editors::PageGlyphs; 0: none
-  // Of the line that it began where a page had justified it, or of the one in which it is the gap before an
-  // amount; with kBeforeColumn, of that line up to the gap's end. Else 0.
-  float page_line_width = 0;
+  pdf::WordOnPage on_page{};
   int source_style = -1;  // the style that gave it its look, by its owner's count; -1: none
 
   bool operator==(const CJXQPVT_WordProps&) const = default;

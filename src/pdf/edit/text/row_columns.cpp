@@ -13,6 +13,7 @@
 // Where they stand on the page, and how wide they are now.
 std::vector<CTypeset::RowText> CTypeset::FindRowTexts() const {
   using base::MajorClass;
+  using pdf::word_style::kListLabel;
   const float start = section_.line_props.empty() ? 0 : section_.line_props[0].indent;
   std::vector<RowText> texts = {{.left = start}};
   float word_width = 0;
@@ -31,9 +32,9 @@ std::vector<CTypeset::RowText> CTypeset::FindRowTexts() const {
     const CJXQPVT_WordInfo& word = section_.words[i];
     if (const int gap = GapBehindBlanks(i); gap >= 0) {
       finish(gap + 1);
-      const CJXQPVT_WordProps& props = *section_.words[gap].props;
-      const float place = start + props.page_line_width;
-      const bool keeps_end = !props.HasStyle(pdf::word_style::kBeforeColumn);
+      const pdf::WordOnPage& on_page = section_.words[gap].props->on_page;
+      const bool keeps_end = on_page.next_end > 0;
+      const float place = start + (keeps_end ? on_page.next_end : on_page.next_begin);
       texts.push_back({.begin = gap + 1, .left = place, .right = place, .keeps_end = keeps_end});
       blanks = 0;
       i = gap;
@@ -48,7 +49,7 @@ std::vector<CTypeset::RowText> CTypeset::FindRowTexts() const {
     }
     RowText& text = texts.back();
     has_letters |= base::MajorClassOf(section_.CodePointAt(i)) == MajorClass::Letter;
-    text.is_typed |= word.props && word.props->page_glyph == 0;
+    text.is_typed |= word.props && word.props->on_page.glyph == 0 && !word.props->HasStyle(kListLabel);
     text.width += std::exchange(blanks, 0) + width;
     word_width += width;
     text.widest_word = std::max(text.widest_word, word_width);
@@ -69,8 +70,7 @@ bool CTypeset::CanMoveOthers(const std::vector<RowText>& texts, size_t grown) co
     const CJXQPVT_WordProps& props = *section_.words[gap].props;
     const float distance = end + LeastGap(gap) - text.left;
     if (distance <= 0) return true;
-    if (!props.HasStyle(pdf::word_style::kBeforeLoneText) || distance > kLittle * props.font_size)
-      return false;
+    if (!props.on_page.is_before_lone_text || distance > kLittle * props.font_size) return false;
     end = text.right + distance;
   }
   return end <= LineRoom();

@@ -71,17 +71,16 @@ int CTypeset::FindTextBehindLabel(Label kind) const {
   const std::vector<CJXQPVT_WordInfo>& words = section_.words;
   // What comes with an amount to the next line begins at the left.
   int end = FindAmount();
-  const auto is_before_column = [](bool has_gap) {
-    return [has_gap](const CJXQPVT_WordInfo& word) {
-      return word.props && word.props->HasStyle(pdf::word_style::kBeforeColumn) &&
-             (word.props->page_line_width > 0) == has_gap;
-    };
+  const auto is_before_column = [](const CJXQPVT_WordInfo& word) {
+    return word.props && word.props->on_page.next_begin > 0;
   };
-  const auto is_gap = is_before_column(/*has_gap=*/true);
-  while (end > 0 && !is_gap(words[end - 1])) --end;
+  const auto is_behind_number = [](const CJXQPVT_WordInfo& word) {
+    return word.props && word.props->on_page.is_behind_number;
+  };
+  while (end > 0 && !is_before_column(words[end - 1])) --end;
   if (end > 0) return end;
   // The first, since a row may have been joined to another one with a number and a text of its own.
-  const auto blank = std::ranges::find_if(words, is_before_column(/*has_gap=*/false));
+  const auto blank = std::ranges::find_if(words, is_behind_number);
   return blank == words.end() ? FindTextOfItem(kind) : static_cast<int>(blank - words.begin()) + 1;
 }
 
