@@ -18,3 +18,23 @@ size_t FindNumberLabel(int list_kind, std::u16string_view paragraph);
 // Returns the label of the item below: the same bullet, or the next number. Empty if that can't be told. The
 // label above tells whether "i." and "v." are letters or Roman numbers.
 std::u16string GetNextLabel(std::u16string_view label, std::u16string_view above);
+
+namespace pdf {
+
+// What can part a label from its text. The second is as wide as an ideograph.
+inline constexpr std::u16string_view kLabelBlanks = u" \u3000";
+
+// Labels of one list look alike: "0." stands for "12.", "(a)" for "(iv)", and "0.0" for "3.12".
+std::u16string LabelForm(std::u16string_view label);
+// Returns how long the number of a section is with which a paragraph begins, such as "3.2." or "2.9.10".
+size_t FindSectionNumber(std::u16string_view paragraph);
+// Returns how long the number is that a paragraph such as "10.Questions" or "2)Ropes" begins with.
+size_t FindTouchingNumber(std::u16string_view paragraph);
+// Documents mix "8.3." and "8.4" in one list.
+bool EndsWithSpareDot(std::u16string_view label);
+std::u16string_view WithoutSpareDot(std::u16string_view label);
+// Returns whether somebody who typed the word at the start of an item meant it for a label, though the item
+// has one. "3. A. Smith", "3. 24.12." and "3. 5.5 kg" are text.
+bool IsLabelToo(std::u16string_view word, std::u16string_view label, std::u16string_view label_above);
+
+}  // namespace pdf
