@@ -21,8 +21,9 @@ struct FixedRule {
   float left, right, y;
 };
 
+// Where texts end on a page, as `FindFloors` sees it. Ask `FloorUnder` how far down something may go.
 struct Floors {
-  float usual, lowest;
+  float usual, lowest;      // the margin, and the least one
   float foot = 0;           // single lines that begin below it are the foot of the page
   bool keeps_gaps = false;  // what has to move takes all below along, as far as there is room
   float last_text = 0;      // what begins below it stays then, as the number of a page with a wide margin
@@ -40,7 +41,7 @@ struct Floor {
   float y;
 };
 
-// Says how far down something on the page may reach.
+// Says how far down something on the page may reach: not over a rule below it, nor beyond the `depth`.
 Floor FloorUnder(const CJXQ_FloatRect& rect, const Floors& floors, std::span<const FixedRule> rules,
                  Depth depth);
 

@@ -214,6 +214,7 @@ constexpr Way kWays[] = {
     {"other gaps shrink", Page::HasRoom, ShrinkWidestGaps, {kStillWide, kUsualGap}},
     // Before the foot of the page moves, the gaps above it shrink further, and no more than that takes.
     {"the foot stays", Page::IsFull, KeepFoot, {kUsualGap, kLeastGap}},
+    // Else white space gives way as far as it takes, and then the margin.
     {"usual gaps", Page::IsFull, ShrinkAllGaps, {.least = kUsualGap}},
     {"narrow gaps", Page::IsFull, ShrinkAllGaps, {.least = kLeastGap}},
     {"tight gaps", Page::IsFull, ShrinkAllGaps, {.least = kTightGap}},
@@ -232,8 +233,8 @@ PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJ
   const FixedRule* const crossed =
       growth > 0 ? FindRuleBetween(text, text.bottom - growth, rules) : nullptr;  // the end of its cell
   PageBelow page(text, growth, neighbours, text_count, rules, floors, line_height);
+  const bool may_have_room = floors.keeps_gaps && !crossed;
   for (const Way& way : kWays) {
-    const bool may_have_room = floors.keeps_gaps && !crossed;
     if ((way.page == Page::HasRoom && !may_have_room) || way.limits.depth > deepest) continue;
     if (!way.make_room(page, way.limits)) continue;
     if (crossed) page.stopped_at = {"a rule", crossed->y};

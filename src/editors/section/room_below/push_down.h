@@ -16,7 +16,7 @@ namespace editors {
 // Why things have moved as they have, for tests and for whoever debugs an edit.
 struct Reasons {
   std::string_view way = {};             // to make room, as named in push_down.cpp; empty if none was enough
-  std::optional<Floor> floor = {};       // that the ways tried before would have crossed
+  std::optional<Floor> floor = {};       // the last one that the ways tried before would have crossed
   std::optional<DrawnTable> table = {};  // whose row has grown
 };
 
