@@ -93,8 +93,7 @@ bool IJXQPDF_EditorBase::Delete(Handle* handle, bool mark, Undoable undoable, si
   if (undoable == Undoable::No) return true;
   RecordUndo(handle->page, std::make_unique<CJXQPDF_ObjDeleteUndoAction>(*this, *handle, place),
              handle->kind);
-  if (IsBatchMode()) return true;
-  {
+  if (!IsBatchMode()) {
     const editors::NoRefresh no_refresh(*this);
     NotifyChanged(nullptr);
   }

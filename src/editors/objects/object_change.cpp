@@ -12,8 +12,7 @@ ObjectChange::ObjectChange(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle* handl
 bool ObjectChange::Finish(std::unique_ptr<IJXQPDF_EditUndoRedo> item) {
   if (undoable_ == Undoable::No || !handle_) return true;
   if (item) editor_.RecordUndo(handle_->page, std::move(item), handle_->kind);
-  if (editor_.IsBatchMode()) return true;
-  {
+  if (!editor_.IsBatchMode()) {
     const NoRefresh no_refresh(editor_);
     editor_.NotifyChanged(handle_);
   }

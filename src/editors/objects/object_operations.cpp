@@ -187,7 +187,7 @@ bool IJXQPDF_EditorBase::RestoreObject(Handle* handle, size_t index, bool keep_l
     GetManager()->GetLayerOrder().InsertAtLayer(handle->shared_from_this(), keep_layer);
   }
   ClearFlagBits(handle->flags, editors::handle_flag::kDeleted | editors::handle_flag::kDeleteMark);
-  if (!IsBatchMode()) InvalidateArea(handle->page, handle->GetObjectRect());
+  InvalidateArea(handle->page, handle->GetObjectRect());
   return true;
 }
 

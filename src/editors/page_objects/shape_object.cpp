@@ -195,7 +195,8 @@ bool CPDFSDK_GeometryPageObject::Press(CJXQ_PointF point) {
   drawing_ = true;
   if (pdf::DrawsByClicks(tool)) {
     if (clicked_.empty() || clicked_.back() != point) clicked_.push_back(point);
-    return true;
+    RebuildShape();
+    return Refresh();
   }
   last_point_ = point;
   if (tool == ShapeTool::Freehand) {

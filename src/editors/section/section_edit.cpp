@@ -14,6 +14,7 @@
 #include "editors/section/typeset_gaps.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
+#include "pdf/form/appearance/text_runs.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/controls/painter.h"
 #include "pdf/form/controls/text_painting.h"
@@ -654,7 +655,18 @@ bool Section::ListGoesOnElsewhere(std::u16string_view next, std::u16string_view 
   return false;
 }
 
-void Section::OnInvalidateRect(const CJXQ_FloatRect& rect) { RepaintPageArea(page_view_, rect, angle_); }
+void Section::OnInvalidateRect(const CJXQ_FloatRect& rect) {
+  // A selection covers the blanks at the ends of lines, too, which `rect` leaves out.
+  CJXQ_FloatRect area = rect, selected;
+  if (edit_.IsSelected()) {
+    for (const CJXQ_FloatRect& word : pdf::GetSelectionRects(
+             edit_.GetVariableText(), edit_.GetSelectWordRange(), edit_.TextToEditPoint({})))
+      selected.UnionNonEmpty(word);
+  }
+  area.UnionNonEmpty(std::exchange(repainted_selection_, selected));
+  area.UnionNonEmpty(selected);
+  RepaintPageArea(page_view_, area, angle_);
+}
 
 void Section::OnContentChange(CJXQ_FloatRect content, const CJXQ_FloatRect& dirty) {
   constexpr float kNoWidth = 0.0001f, kLeastWidth = 0.1f, kRounded = 1;

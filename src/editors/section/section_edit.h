@@ -403,7 +403,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
     CJXQPVT_WordProps props;
   };
   std::optional<DeletedLook> deleted_look_;
-  CJXQ_FloatRect rect_, saved_rect_;
+  CJXQ_FloatRect rect_, saved_rect_, repainted_selection_;
   float angle_ = 0;
   uint32_t flags_ = 0;
   bool has_focus_ = false;

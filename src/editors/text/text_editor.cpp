@@ -362,6 +362,8 @@ bool TextEditor::DeselectHandle(Handle* handle, bool /*flag*/) {
   Section& section = *block->section;
   if (section.IsComposing()) section.EndComposition(/*clear_composing=*/true);
   if (block->Has(handle_flag::kWrittenBack) || block->IsRemoved() || !block->GetPDFPage()) return true;
+  // The page draws the lines below words, and what covers the text, otherwise than the editor.
+  InvalidateArea(block->page, section.GetRect(), section.GetAngle());
   const CJXQ_Edit& edit = section.GetEdit();
   if (!section.IsModified() && !edit.CanUndo() && !edit.CanRedo()) {
     section.SelectNone();

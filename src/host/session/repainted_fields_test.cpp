@@ -117,4 +117,14 @@ TEST(RepaintedFields, ShowWhatHasChanged) {
   }
 }
 
+TEST(RepaintedFields, ShowTheirNewLook) {
+  const test::TestDocument document(FieldInTwoPlaces("/FT/Tx/V(ab)", false));
+  host::ScriptedHost host(*document);
+  test::RepaintedWindow window(host);
+  const auto widget = host.OpenPage(0).PageViewGetPDFPage()->GetDict()->GetArrayFor("Annots")->GetDictAt(0);
+  widget->GetDictFor("MK")->RemoveFor("BG");
+  EXPECT_TRUE(host.GetEnvironment().RegenerateWidgetAppearance(*widget, /*shows_value=*/true));
+  EXPECT_EQ(window.FindStale(), "");
+}
+
 }  // namespace

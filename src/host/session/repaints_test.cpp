@@ -6,8 +6,10 @@
 #include <string>
 #include <vector>
 
+#include "editors/page_objects/shape_object.h"
 #include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
+#include "pdf/form/controls/keys.h"
 #include "pdf/sdk/sdk_document.h"
 #include "testing/files.h"
 #include "testing/growing_text.h"
@@ -96,6 +98,48 @@ TEST(Repaints, ShowEachStepAndItsUndoing) {
        {[](Host& host) { host.Type(u"ay"); },
         [](Host& host) {
           Click(host, {60, 378});
+        }}},
+      {"selected with the blanks at its end",
+       {[](Host& host) {
+         host.ChooseTextTool(), Click(host, {51, 378}), host.Press(pdf::key::kEnd), host.Type(u"        ");
+       }},
+       {[](Host& host) { host.Press('A', pdf::kCtrlKey); },
+        [](Host& host) {
+          Click(host, {60, 563});
+        }}},
+      {"pressed where the mouse has not moved before",
+       {[](Host& host) {
+         host.ChooseTextTool(), Click(host, {51, 563}), host.Type(u"a"), host.Press(pdf::key::kEscape);
+       }},
+       {[](Host& host) {
+         host.Drag(0, {60, 378}, {70, 378});
+       }}},
+      {"given up with an input method's text",
+       {[](Host& host) {
+         host.ChooseTextTool(), Click(host, {51, 563}), host.Type(u"a"), host.Compose(u"zh", 2);
+       }},
+       {[](Host& host) { host.Press(pdf::key::kEscape); },
+        [](Host& host) {
+          Click(host, {60, 378});
+        }}},
+      {"changed while something else is selected",
+       {edit,
+        [](Host& host) {
+          Click(host, {60, 378}, pdf::kCtrlKey);
+        }},
+       {[](Host& host) {
+         host::EditObjects(host, 0, "path", {.move_by = CJXQ_PointF{60, -40}});
+       }}},
+      {"drawn by clicks",
+       {[](Host& host) { host.ChooseDrawingTool(static_cast<int>(pdf::ShapeTool::Polygon)); }},
+       {[](Host& host) {
+          Click(host, {300, 100});
+        },
+        [](Host& host) {
+          Click(host, {350, 150});
+        },
+        [](Host& host) {
+          host.Click(0, {320, 180}, 0, 1, Host::Button::Right);
         }}},
   };
   const struct {

@@ -27,6 +27,7 @@ bool TextTool::IsChosen() const {
 
 void TextTool::Choose() {
   CPDFSDK_FormFillDoc& document = environment_.EnvGetSDKDocument();
+  document.KillFocusAnnot();
   document.ResetEditTool();
   document.SetEditMode(pdf::EditMode::Sections);
 }

@@ -106,6 +106,7 @@ bool CPDFDoc_Environment::RegenerateWidgetAppearance(CJXQPDF_Dictionary& widget,
   form.ResetFieldAppearances(
       control->GetField(), shown.is_formatted ? std::optional<std::u16string_view>(shown.text) : std::nullopt,
       /*value_changed=*/false);
+  form.InvalidateField(control->GetField());
   return true;
 }
 

@@ -391,6 +391,8 @@ void Controller::FocusPressedSection(Page* page, Section& section, Flags flags, 
     section.SetFocus(false);
     if (!BeginHandleDrag(&section, upright) && !IsOnRotateHandle(upright)) BeginMove(&section, upright);
   }
+  // The press may have come without a move.
+  if (!hover_rect_.IsEmpty()) RepaintPageArea(page, hover_rect_, hover_angle_);
   hover_rect_ = section.GetRect();
   hover_angle_ = section.GetAngle();
   RepaintSection(section);

@@ -140,6 +140,7 @@ bool Controller::RemoveGeneratedObjects(Page* page, Section* section) {
 bool Controller::PlaceGeneratedObjects(Page* page, Section* section) {
   if (!page || !section || !page->PageViewGetPDFPage()) return false;
   if (section->IsShownByPage()) return true;
+  RepaintSection(*section);  // lines below words and what an input method marks look otherwise then
   editors::ObjectLoan& loan = section->GetLoan();
   if (!section->IsDeleted() && !HasChanged(*section) && !loan.GetObjects().empty()) {
     section->RestoreSourceSection();
