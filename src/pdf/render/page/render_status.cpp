@@ -56,7 +56,9 @@ CJXQPDF_RenderStatus::~CJXQPDF_RenderStatus() { device_.ExchangeBudget(outer_bud
 // ---- The walk ----
 
 CJXQ_FloatRect CJXQPDF_RenderStatus::VisibleArea(const CJXQ_Matrix& matrix) const {
-  return matrix.InverseOrIdentity().TransformRect(CJXQ_FloatRect::FromIntRect(device_.GetClipBox()));
+  CJXQ_FloatRect area = CJXQ_FloatRect::FromIntRect(device_.GetClipBox());
+  area.Inflate(kInkMargin, kInkMargin);  // thin lines fill pixels beside their boxes
+  return matrix.InverseOrIdentity().TransformRect(area);
 }
 
 void CJXQPDF_RenderStatus::DrawObjectList(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix) {

@@ -34,7 +34,7 @@ class CJXQPDF_RenderStatus {
                      std::span<const pdf::TextItem> items, const CJXQ_Matrix& text_to_device,
                      const pdf::Paint& paint);
 
-  // The device's clip box in the space of the objects.
+  // The device's clip box in the space of the objects, with room for what is drawn beside their boxes.
   CJXQ_FloatRect VisibleArea(const CJXQ_Matrix& matrix) const;
 
   // Returns what the object is filled or stroked with, after inheritance.

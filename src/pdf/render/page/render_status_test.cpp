@@ -93,6 +93,20 @@ TEST(PageRendering, Clips) {
   });
 }
 
+// As windows do that repaint only what has changed.
+TEST(PageRendering, ThinLinesReachIntoTheRowBeside) {
+  const test::TestContent page(".1 w 10 50.9 m 190 50.9 l S");
+  const CJXQ_DIBitmap whole = test::Render(*page);
+  CJXQ_DIBitmap rows = test::WhitePicture(*page);
+  for (int row = 0; row < rows.height(); ++row) {
+    CJXQ_GeDevice device;
+    device.Attach(&rows);
+    device.SetClipRect({0, row, rows.width(), row + 1});
+    CJXQPDF_RenderContext(*page).AppendLayerAndRender(device, *page, test::PageToPicture(*page));
+    EXPECT_EQ(rows.GetPixel(100, row), whole.GetPixel(100, row)) << row;
+  }
+}
+
 TEST(PageRendering, BlendModes) {
   // (0.2, 0.6, 0.8) over (0.8, 0.4, 0.2), by the formulas of ISO 32000.
   const std::pair<string, uint32_t> modes[] = {
