@@ -119,6 +119,8 @@ bool CSectionEditUndoAction::Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Ed
   if (!section || !section->GetPDFPage()) return false;
   const std::lock_guard lock(controller_->GetLock());
   CPDFSDK_ViewPage* const page = section->GetPageView();
+  // A note in use would stay behind when the text takes it along.
+  if (!section->GetAnnot()) page->GetSDKDocument().KillFocusAnnot();
   if (controller_->IsMultiSelect()) {
     controller_->SetMultiSelectMode(page, false);
     RepaintPageArea(page, {}, 0);
