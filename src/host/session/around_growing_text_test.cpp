@@ -141,7 +141,7 @@ TEST_P(GrowingText, TakesItsFrameOrGroundAlong) {
 
 TEST_P(GrowingText, KeepsItsDistanceToWhatFollowsOnAWhiteGround) {
   Open(
-      "1 g 20 20 366 560 re f 0 g 20 530 366 .7 re f BT /F 10 Tf 50 500 Td (Hills) Tj 0 -26 Td (Xylophones) "
+      "1 g 20 180 366 400 re f 0 g 20 530 366 .7 re f BT /F 10 Tf 50 500 Td (Hills) Tj 0 -26 Td (Xylophones) "
       "Tj "
       "ET");
   host->Click(0, {55, 503});

@@ -9,17 +9,26 @@
 
 namespace {
 
-// Their headings reach from the goods to the prices, and their lines are level by chance.
+// Their headings reach from the goods to the prices, and their lines are level by chance. So may be texts
+// below a table, and the title of the page reaches over all columns.
 TEST(RoomBelow, ColumnsOfAMenuMoveByThemselves) {
-  const std::vector<CJXQ_FloatRect> neighbours = {
-      {200, 240, 700, 712},                         // the price of the text
-      {300, 380, 700, 712}, {450, 490, 700, 712},   // goods beside, and theirs
-      {50, 120, 686, 698},  {300, 420, 686, 698},   // descriptions
-      {50, 120, 672, 684},  {300, 420, 664, 676},   // the next ones
-      {50, 240, 716, 740},  {300, 490, 716, 740}};  // grounds of headings
-  const editors::PushedDown pushed =
-      editors::PushDown({50, 110, 700, 712}, 12, neighbours, 7, {}, {.usual = 36, .lowest = 4});
-  EXPECT_THAT(pushed.distances, testing::ElementsAre(0, 0, 0, 12, 0, 12, 0, 0, 0));
+  for (const float below : {0.0f, 110.0f}) {  // where the next lines of the other column stand
+    SCOPED_TRACE(below);
+    const std::vector<CJXQ_FloatRect> neighbours = {{200, 240, 700, 712},  // the price of the text
+                                                    {300, 380, 700, 712},
+                                                    {450, 490, 700, 712},  // goods beside, and theirs
+                                                    {50, 120, 686, 698},
+                                                    {300, 420, 686, 698},  // descriptions
+                                                    {50, 120, 672 - below, 684 - below},
+                                                    {300, 420, 664 - below, 676 - below},  // the next ones
+                                                    {50, 240, 716, 740},
+                                                    {300, 490, 716, 740},  // grounds of headings
+                                                    {50, 490, 775, 790}};
+    const std::vector<float> distances =
+        editors::PushDown({50, 110, 700, 712}, 12, neighbours, 7, {}, {.usual = 36, .lowest = 4}).distances;
+    EXPECT_EQ(distances[3], 12);
+    EXPECT_EQ(distances[4], below > 0 ? 12 : 0);
+  }
 }
 
 // A text of two lines from 700 to 672 in a column from 50 to 250, which has grown by `growth`.
@@ -42,14 +51,17 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        {{50, 250, 600, 664}, {50, 250, 500, 580}, {50, 250, 400, 488}},
        {14, 6, 6}},
       {"nothing more moves behind it", 14, {{50, 250, 600, 640}, {50, 250, 500, 590}}, {0, 0}},
-      {"other columns stay", 14, {{50, 250, 600, 670}, {260, 450, 600, 670}}, {14, 0}},
+      {"other columns stay, also where they touch",
+       14,
+       {{50, 250, 600, 670}, {249.2f, 450, 600, 670}},
+       {14, 0}},
       {"a table across the page takes all below along",
        14,
        {{260, 450, 630, 700}, {50, 450, 600, 670}, {260, 450, 500, 595}},
        {0, 14, 14}},
       {"frames and grounds around the text stay", 14, {{40, 260, 600, 710}, {0, 600, 0, 800}}, {0, 0}},
       {"what is above stays", 14, {{50, 250, 705, 740}}, {0}},
-      {"a line that is set tightly moves too", 14, {{50, 250, 661, 675}}, {14}},
+      {"a line that is set tightly moves too", 14, {{50, 250, 663, 677}}, {14}},
       {"at the bottom gaps get narrower", 14, {{50, 250, 70, 662}, {50, 250, 46, 60}}, {10, 6}},
       {"the foot of the page stays as long as it can",
        14,
@@ -112,16 +124,26 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        true,
        {},
        1},
+      {"so do numbers in a larger font, whose upper edge is higher",
+       14,
+       {{50, 250, 650, 662}, {24, 34, 648, 668}},
+       {14, 14}},
+      {"and a figure as high as two lines", 14, {{50, 250, 622, 662}, {28, 45, 630, 660}}, {14, 14}},
+      {"but not words in the margin that run upwards",
+       14,
+       {{50, 250, 602, 662}, {28, 40, 608, 658}},
+       {14, 0}},
+      {"nor short words of another column", 14, {{50, 90, 650, 662}, {20, 45, 650, 662}}, {14, 0}},
       {"also those beside its other lines",
        14,
-       {{50, 250, 622, 662}, {30, 42, 650, 662}, {30, 42, 636, 648}, {10, 22, 636, 648}},
+       {{50, 250, 622, 662}, {30, 42, 650, 662}, {29.2f, 42, 636, 648}, {10, 22, 636, 648}},
        {14, 14, 14, 0},
        true,
        {},
        1},
       {"also large ones that stand higher than their line",
        14,
-       {{50, 250, 650, 662}, {28, 44, 655, 671}},
+       {{50, 250, 650, 662}, {24, 44, 655, 675}},
        {14, 14},
        true,
        {},
@@ -135,14 +157,14 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        2},
       {"so do small bullets, which stand lower",
        14,
-       {{50, 250, 622, 662}, {30, 35, 652, 657}, {30, 35, 638, 643}},
+       {{50, 250, 622, 662}, {28, 36, 650, 657}, {28, 36, 636, 643}},
        {14, 14, 0},
        true,
        {},
        1},
       {"bullets of text that runs to the left",
        14,
-       {{50, 250, 650, 662}, {270, 280, 651, 661}, {310, 320, 651, 661}},
+       {{50, 250, 650, 662}, {274, 284, 651, 661}, {310, 320, 651, 661}},
        {14, 14, 0},
        true,
        {},
@@ -178,7 +200,7 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        5},
       {"pieces of one line stay together",
        14,
-       {{50, 250, 660, 661}, {250, 450, 660, 661}, {260, 450, 600, 650}},
+       {{50, 250, 660, 661}, {251.8f, 450, 660.4f, 661.4f}, {260, 450, 600, 650}},
        {14, 14, 14}},
       {"a line of the column on the left stays, if it is hardly lower",
        14,
@@ -190,7 +212,12 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        {2, 0},
        false,
        {{40, 260, 640}}},
-      {"not out of other cells", 14, {{50, 250, 650, 664}}, {0}, false, {{40, 260, 668}}},
+      {"not out of other cells, whose rule letters may touch",
+       14,
+       {{50, 250, 650, 664}},
+       {0},
+       false,
+       {{40, 260, 673.5f}}},
       {"beside a drawing", 14, {{50, 250, 650, 664}}, {14}, true, {{260, 400, 668}}},
   };
   constexpr float kFloor = 40, kLowest = 30, kLineHeight = 14;
@@ -201,6 +228,19 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
                           {kFloor, kLowest, c.foot}, kLineHeight);
     EXPECT_THAT(pushed.distances, testing::Pointwise(testing::FloatNear(0.01f), c.distances));
     EXPECT_EQ(pushed.has_room, c.has_room);
+  }
+}
+
+// Rows stay together, although only the cells on the left are in the way. Tall ones are paragraphs of two
+// columns, which happen to be level.
+TEST(RoomBelow, CellsOfSeveralLinesMakeARow) {
+  for (const float height : {60.0f, 100.0f}) {
+    SCOPED_TRACE(height);
+    const float bottom = 700 - height;
+    const std::vector<CJXQ_FloatRect> neighbours = {
+        {260, 450, bottom, 700}, {50, 250, bottom - 30, bottom - 8}, {260, 400, bottom - 30, bottom - 8}};
+    EXPECT_THAT(editors::PushDown({50, 250, bottom, 700}, 14, neighbours, 3, {}, {36, 4}).distances,
+                testing::ElementsAre(0, 14, height < 80 ? 14 : 0));
   }
 }
 
@@ -216,6 +256,7 @@ TEST(RoomBelow, GapsAboveHeadingsStayWhereThePageHasRoom) {
                {"down to the foot", {50, 250, 74, 632}, {}, {7.625f, 5.75f, 0}},
                {"narrower gaps before the foot moves", {50, 250, 66, 632}, {}, {4, 4, 0}},
                {"the last line of a text is no foot", {50, 250, 58, 632}, {}, {6, 6, 6}},
+               {"both gaps give way together", {50, 250, 75.5f, 615}, {}, {10.8125f, 6.6875f, 0}},
                {"in a frame", {50, 250, 116, 632}, {{40, 260, 100}}, {10.8125f, 9.875f, 0}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -241,8 +282,8 @@ TEST(RoomBelow, WideGapsStayUnlessColumnsWouldPart) {
   // A heading that is not in the way, but belongs to a table that would be.
   neighbours = {{260, 400, 644, 656}, {50, 400, 560, 642}};
   EXPECT_THAT(push(), testing::ElementsAre(0, 0));
-  // A note with the line that leads from it to a drawing.
-  neighbours = {{50, 250, 560, 642}, {250, 300, 600, 601}};
+  // A note with the line that leads from its frame to a drawing.
+  neighbours = {{50, 250, 560, 642}, {264, 310, 600, 601}};
   EXPECT_THAT(push(), testing::ElementsAre(0, 0));
 }
 
@@ -322,20 +363,23 @@ TEST(RoomBelow, TextKeepsOffTheBarAtTheFootOfASlide) {
     const char* what;
     float left, width, right;  // of the second of its pieces
     bool is_bar;
+    float height = 40;
   } cases[] = {
       {"across the paper", 0, 300, 600, true},
       {"with a gap", 0, 250, 600, false},
-      {"with the margins of the page", 50, 250, 550, true},
+      {"with the margins of the page", 60, 240, 540, true},
       {"that ends in the page", 50, 200, 500, false},
+      {"with two lines of text in it", 0, 300, 600, true, 85},
+      {"of the height of a picture", 0, 300, 600, false, 130},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     PageAround page;
     page.AddText({50, 550, 300, 660});
-    page.AddText({50, 550, 45, 290});
+    page.AddText({50, 550, c.height + 5, 290});
     page.AddText({310, 400, 10, 20});
-    page.AddGround({c.left, 300, 0, 40});
-    page.AddGround({c.right - c.width, c.right, 0, 40});
+    page.AddGround({c.left, 300, 0, c.height});
+    page.AddGround({c.right - c.width, c.right, 0, c.height});
     const std::vector<float> distances = page.FindRoom({50, 550, 672, 700}, 14).distances;
     EXPECT_EQ(distances[1] > 0 && distances[1] <= 5, c.is_bar);
     EXPECT_THAT(std::span(distances).subspan(2), testing::Each(0));
@@ -388,12 +432,13 @@ TEST(RoomBelow, AFrameOfFourLinesGrowsWithItsSides) {
   };
   const std::vector<float> at_first = ends();
   editors::Pushes pushes;
-  for (const float growth : {14.0f, 28.0f, 14.0f}) {
+  for (const float growth : {14.3f, 33.1f, 5.7f}) {
     SCOPED_TRACE(growth);
     for (editors::Neighbour& neighbour : page.neighbours) neighbour.on_page = neighbour.path->GetPaintedBox();
     page.room.Move(page.neighbours, page.FindRoom(kText, growth), nullptr, kText, {}, pushes);
-    EXPECT_THAT(ends(), testing::ElementsAre(710, 710, 660 - growth, 660 - growth, 660 - growth, 710,
-                                             660 - growth, 710));
+    const std::vector<float> expected = {710,          710, 660 - growth, 660 - growth,
+                                         660 - growth, 710, 660 - growth, 710};
+    EXPECT_THAT(ends(), testing::Pointwise(testing::FloatNear(0.01f), expected));
   }
   std::ranges::reverse(pushes);
   page.room.Repeat(page.neighbours, pushes, /*back=*/true);
@@ -402,13 +447,13 @@ TEST(RoomBelow, AFrameOfFourLinesGrowsWithItsSides) {
 
 // The number of a page stays, and gaps above it shrink instead.
 TEST(RoomBelow, TheLastLineOfAFormIsNoFoot) {
-  for (const float last_gap : {20.0f, 25.0f}) {  // the gap above it is 20
+  for (const float last_gap : {20.8f, 25.0f}) {  // the gap above it is 20
     SCOPED_TRACE(last_gap);
     PageAround page;
     page.AddText({50, 550, 200, 662});
     page.AddText({50, 250, 168, 180});
     page.AddText({50, 250, 156 - last_gap, 168 - last_gap});
-    EXPECT_EQ(page.FindRoom({50, 550, 672, 700}, 14).distances.back(), last_gap > 20 ? 0 : 14);
+    EXPECT_EQ(page.FindRoom({50, 550, 672, 700}, 14).distances.back(), last_gap > 21 ? 0 : 14);
   }
   PageAround numbered;
   numbered.AddText({50, 550, 200, 662});
@@ -416,21 +461,47 @@ TEST(RoomBelow, TheLastLineOfAFormIsNoFoot) {
   numbered.AddText({290, 310, 136, 148});
   EXPECT_EQ(numbered.FindRoom({50, 550, 672, 700}, 14).distances.back(), 0);
   PageAround below_head;  // which stands further from the text than the foot does
-  below_head.AddText({50, 550, 760, 772});
+  below_head.AddText({50, 550, 700, 712});
   below_head.AddText({50, 90, 63, 75});
-  EXPECT_EQ(below_head.FindRoom({50, 550, 100, 700}, 14).distances.back(), 0);
+  EXPECT_EQ(below_head.FindRoom({50, 550, 100, 660}, 14).distances.back(), 0);
 }
 
 // Some producers draw frames with narrow pictures, and dotted lines with one for each dot.
 TEST(RoomBelow, SidesThatArePicturesGrowUnlessTheyAreDots) {
+  const struct {
+    const char* what;
+    float width, height;
+    bool is_side;
+  } cases[] = {{"a side", 0.5f, 40, true},
+               {"a thick one", 7, 40, true},
+               {"a picture", 10, 40, false},
+               {"a dash", 0.5f, 9, false}};
   CJXQPDF_ImageObject image;
-  for (const float height : {40.0f, 2.4f}) {
-    SCOPED_TRACE(height);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
     PageAround page;
-    page.AddPicture({40, 40.5f, 660, 660 + height});
+    page.AddPicture({40, 40 + c.width, 660, 660 + c.height});
     page.AddPicture({40, 260, 659.5f, 660});
     for (editors::Neighbour& neighbour : page.neighbours) neighbour.image = &image;
-    EXPECT_THAT(page.FindRoom({50, 250, 672, 700}, 14).sides, testing::SizeIs(height > 12 ? 1 : 0));
+    EXPECT_THAT(page.FindRoom({50, 250, 672, 700}, 14).sides, testing::SizeIs(c.is_side));
+  }
+}
+
+// The gaps above it shrink instead.
+TEST(RoomBelow, TheNumberOfAFullPageStays) {
+  PageAround page;
+  page.AddText({50, 550, 84, 662});
+  page.AddText({50, 90, 50, 66});
+  EXPECT_THAT(page.FindRoom({50, 550, 672, 700}, 14).distances, testing::ElementsAre(12, 0));
+}
+
+// The last text of the page ends so far above the edge of the paper.
+TEST(RoomBelow, TextsGoDownToTheMargin) {
+  for (const float bottom : {55.0f, 45.0f}) {
+    SCOPED_TRACE(bottom);
+    PageAround page;
+    page.AddText({50, 550, bottom, 662});
+    EXPECT_EQ(page.FindRoom({50, 550, 672, 700}, 14).distances[0], bottom > 50 ? 14 : 6);
   }
 }
 
@@ -446,15 +517,26 @@ TEST(RoomBelow, RulesThatEndAtTheTopOfATableStay) {
   EXPECT_THAT(editors::FindRoomBelow(around, &table, 14).distances, testing::ElementsAre(0, 14, 14));
 }
 
+// Lines run over it from side to side.
 TEST(RoomBelow, AWatermarkStays) {
-  for (const bool is_run_over : {true, false}) {  // else it is a picture between two texts
-    SCOPED_TRACE(is_run_over);
+  const struct {
+    const char* what;
+    CJXQ_FloatRect picture;
+    bool is_watermark;
+  } cases[] = {{"a large one", {100, 500, 300, 670}, true},
+               {"a seal in the middle of wide margins", {185, 455, 430, 670}, true},
+               {"a picture between two texts", {100, 500, 300, 550}, false},
+               {"a small one behind the end of a text", {200, 400, 430, 670}, false},
+               {"a low one", {100, 500, 550, 670}, false},
+               {"one on the left of the page", {70, 430, 430, 670}, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
     PageAround page;
     page.AddText({50, 550, 560, 660});
-    page.AddText({50, 550, is_run_over ? 440.0f : 220.0f, is_run_over ? 540.0f : 290.0f});
-    page.AddPicture({100, 500, 300, is_run_over ? 680.0f : 550.0f});
+    page.AddText({50, 550, 440, 540});
+    page.AddPicture(c.picture);
     EXPECT_THAT(page.FindRoom({50, 550, 672, 700}, 14).distances,
-                testing::ElementsAre(14, 14, is_run_over ? 0 : 14));
+                testing::ElementsAre(14, 14, c.is_watermark ? 0 : 14));
   }
 }
 
