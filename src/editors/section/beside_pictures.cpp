@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "editors/section/page_content.h"
+#include "editors/section/room_below/box_relations.h"
 #include "pdf/page/page_objects.h"
 
 namespace editors {
@@ -11,7 +12,6 @@ namespace {
 
 constexpr float kLeastHeight = 1.8f;  // of a line: lower things stand within their line
 constexpr float kGap = 1;             // at most between ragged lines and a picture, in font sizes
-constexpr float kTouching = 1;
 
 // The lines between `first` and `last` end before the picture, or begin behind it.
 struct Lines {

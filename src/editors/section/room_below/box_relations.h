@@ -12,8 +12,9 @@ namespace editors {
 
 // Text may be so much wider than its words, whose places are rounded.
 inline constexpr float kRoundedPlaces = 0.05f;
-inline constexpr float kTightLines = 6;   // how far the boxes of two lines may overlap
-inline constexpr float kSharedWidth = 1;  // neighbouring columns may touch
+inline constexpr float kTightLines = 6;  // how far the boxes of two lines may overlap
+inline constexpr float kTouching = 1;    // what touches may overlap or part by so much
+inline constexpr float kTallestLine = 20;
 // The cells of a row may differ by so much.
 inline constexpr float kSameHeight = 1.5f;
 inline constexpr float kAnyHeight = std::numeric_limits<float>::max();  // of a line, where that is unknown

@@ -11,28 +11,6 @@
 #include "editors/section/room_below/moving_together.h"
 
 namespace editors {
-namespace {
-
-// The rules of a form or table that are drawn as one path. A frame, or lines under words, are none.
-void AddRulesOf(const pdf::PathEdges& edges, std::vector<FixedRule>& rules) {
-  constexpr float kLeastLength = 10, kLeastRow = 6;
-  constexpr int kLeastRows = 3;
-  std::vector<FixedRule> own;
-  for (const CJXQ_FloatRect& edge : edges) {
-    if (edge.Width() > kLeastLength) own.push_back({edge.left, edge.right, edge.top});
-  }
-  std::ranges::sort(own, {}, &FixedRule::y);
-  int rows = 0;
-  float last = -std::numeric_limits<float>::infinity();
-  for (const FixedRule& rule : own) {
-    if (rule.y - last < kLeastRow) continue;
-    last = rule.y;
-    ++rows;
-  }
-  if (rows >= kLeastRows) rules.insert(rules.end(), own.begin(), own.end());
-}
-
-}  // namespace
 
 PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                    size_t text_count, const DrawnTable& table, std::span<const FixedRule> rules,
@@ -123,7 +101,6 @@ PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, fl
   for (size_t i = 0; i < around.rects.size(); ++i) {
     const bool draws_table = table && std::ranges::count(table->paths, i) > 0;
     if (draws_table || IsBelow(around.rects[i], around.text)) continue;
-    AddRulesOf(around.edges[i], rules);
     for (const CJXQ_FloatRect& edge : around.edges[i])
       if (edge.Width() > edge.Height()) floors.frames.push_back({edge.left, edge.right, edge.top});
   }
@@ -145,7 +122,7 @@ float FindRoomAbove(const Surroundings& around, const CJXQ_FloatRect& page) {
   float lowest = page.top;
   const auto stop_at = [&](const CJXQ_FloatRect& rect) {
     const bool is_above = rect.bottom >= least_height && rect.Center().y > text.top;
-    if (is_above && SharedWidth(rect, text.left, text.right) > kSharedWidth)
+    if (is_above && SharedWidth(rect, text.left, text.right) > kTouching)
       lowest = std::min(lowest, rect.bottom);
   };
   std::ranges::for_each(around.rects, stop_at);

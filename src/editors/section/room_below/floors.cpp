@@ -15,7 +15,6 @@ namespace {
 // Whether the last text stands further from the one above it than that from the next. Else it ends a form, a
 // list or a table, which may go on further down.
 bool StandsApart(std::vector<CJXQ_FloatRect> texts) {
-  constexpr float kWider = 1;
   std::ranges::sort(texts, {}, &CJXQ_FloatRect::bottom);
   std::vector<float> gaps;
   float top = texts.front().top;
@@ -26,9 +25,9 @@ bool StandsApart(std::vector<CJXQ_FloatRect> texts) {
   // The number of a page in its middle may come close.
   const CJXQ_FloatRect& last = texts.front();
   const bool is_aligned = std::any_of(texts.begin() + 1, texts.end(), [&](const CJXQ_FloatRect& text) {
-    return std::abs(text.left - last.left) < kWider || std::abs(text.right - last.right) < kWider;
+    return std::abs(text.left - last.left) < kTouching || std::abs(text.right - last.right) < kTouching;
   });
-  return gaps.size() < 2 || gaps[0] > gaps[1] + kWider || !is_aligned;
+  return gaps.size() < 2 || gaps[0] > gaps[1] + kTouching || !is_aligned;
 }
 
 }  // namespace
@@ -39,7 +38,7 @@ Floor FloorUnder(const CJXQ_FloatRect& rect, const Floors& floors, std::span<con
   if (depth == Depth::LeastMargin) floor = {"the least margin", floors.lowest};
   if (depth == Depth::PaperEdge) floor = {"the edge of the paper", std::min(floors.edge, floors.lowest)};
   for (const FixedRule& rule : rules) {
-    const bool is_below = SharedWidth(rect, rule.left, rule.right) > kSharedWidth && rule.y < rect.Center().y;
+    const bool is_below = SharedWidth(rect, rule.left, rule.right) > kTouching && rule.y < rect.Center().y;
     if (is_below && std::min(rule.y, rect.bottom) > floor.y)
       floor = {"a rule", std::min(rule.y, rect.bottom)};
   }
@@ -48,8 +47,8 @@ Floor FloorUnder(const CJXQ_FloatRect& rect, const Floors& floors, std::span<con
 
 std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJXQ_FloatRect& text,
                                  const CJXQ_Matrix& from_page, const CJXQ_FloatRect& paper) {
-  constexpr float kTouching = 2, kTallest = 0.12f, kLeast = 0.01f;  // the last two of the paper's height
-  constexpr float kWidestMargin = 0.125f;                           // of its width
+  constexpr float kTallest = 0.12f, kLeast = 0.01f;  // of the paper's height
+  constexpr float kWidestMargin = 0.125f;            // of its width
   std::vector<CJXQ_FloatRect> grounds;
   for (const Neighbour& neighbour : neighbours) {
     if (!neighbour.path || !neighbour.path->IsFilled() || neighbour.IsWhiteGround()) continue;
@@ -73,7 +72,7 @@ std::optional<float> FindFootBar(std::span<const Neighbour> neighbours, const CJ
 
 Floors FindFloors(std::span<const Neighbour> neighbours, const Surroundings& around,
                   const CJXQ_Matrix& from_page, const CJXQ_FloatRect& paper) {
-  constexpr float kUsualMargin = 36, kTallestFoot = 72, kTallestMark = 36;
+  constexpr float kUsualMargin = 36, kTallestFoot = 72;
   constexpr float kFootOfPage = 0.1f, kHighFoot = 0.2f;  // of its height
   constexpr float kHeadOfPage = 0.15f;
   const auto is_head = [&](const CJXQ_FloatRect& text) {
@@ -92,7 +91,7 @@ Floors FindFloors(std::span<const Neighbour> neighbours, const Surroundings& aro
   float foot_top = last_text.top;
   for (const CJXQ_FloatRect& rect : std::span(around.rects).subspan(around.text_count)) {
     const float centre = last_text.Center().y;
-    if (rect.Height() < kTallestMark && rect.bottom < centre && rect.top > centre)
+    if (rect.Height() < kTallestLine && rect.bottom < centre && rect.top > centre)
       foot_top = std::max(foot_top, rect.top);
   }
   Floors floors = {.usual = std::min(last_text.bottom, paper.bottom + kUsualMargin),

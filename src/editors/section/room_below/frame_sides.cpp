@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "editors/section/drawn_table.h"
+#include "editors/section/room_below/box_relations.h"
 #include "editors/section/room_below/neighbours.h"
 #include "editors/section/room_below/push_down.h"
 #include "editors/section/room_below/surroundings.h"
@@ -26,12 +27,11 @@ bool IsUprightRule(const CJXQ_FloatRect& rect, const pdf::PathEdges& edges) {
 }  // namespace
 
 void FindPictureFrames(std::span<const Neighbour> neighbours, Surroundings& around) {
-  constexpr float kLeastRatio = 3, kTouching = 1;
   std::vector<size_t> level;
   for (size_t i = around.text_count; i < around.rects.size(); ++i) {
     const CJXQ_FloatRect& rect = around.rects[i];
     if (!neighbours[i].image || std::min(rect.Width(), rect.Height()) > kThickestBar) continue;
-    if (rect.Height() > kLeastRatio * rect.Width()) {
+    if (rect.Height() > rect.Width()) {
       if (rect.Height() > kLeastSide) around.picture_sides.push_back(i);
     } else {
       level.push_back(i);

@@ -10,17 +10,20 @@
 namespace editors {
 namespace {
 
+// For their height: rules, and words that run upwards, are no labels.
+constexpr float kNarrow = 0.3f;
+
 // A bullet, number or box to tick that stands before the first line of a text. Where a line has a known
 // height, labels have one, or are a large figure.
 bool IsLabelOf(const CJXQ_FloatRect& label, const CJXQ_FloatRect& text, float line_height) {
   constexpr float kWidest = 3, kFarthest = 6, kSameLine = 0.4f;  // in heights of the label
   constexpr float kLeastRatio = 2;  // of the widths; texts of two columns are as wide
-  constexpr float kSeveralLines = 1.7f, kNarrowest = 0.3f, kWidestFigure = 0.8f;
+  constexpr float kSeveralLines = 1.7f, kWidestFigure = 0.8f;
   const float height = label.Height();
-  const bool is_figure = label.Width() > kNarrowest * height && label.Width() < kWidestFigure * height;
+  const bool is_figure = label.Width() > kNarrow * height && label.Width() < kWidestFigure * height;
   if (height > kSeveralLines * line_height && !is_figure) return false;
   return label.Width() < kWidest * height && label.Width() * kLeastRatio < text.Width() &&
-         label.right <= text.left + kSharedWidth && text.left - label.left < kFarthest * height &&
+         label.right <= text.left + kTouching && text.left - label.left < kFarthest * height &&
          std::abs(label.top - text.top) < kSameLine * height;
 }
 
@@ -33,17 +36,17 @@ bool IsSmallBulletOf(const CJXQ_FloatRect& bullet, const CJXQ_FloatRect& text, f
          bullet.bottom > text.top - line_height;
 }
 
-// A box to tick beside any line of a text: forms have several lines of choices. An empty one may be larger
-// and stand higher than the line.
-bool IsTickBoxOf(const CJXQ_FloatRect& box, const CJXQ_FloatRect& text, float line_height, bool is_empty) {
-  constexpr float kSmallest = 0.6f, kLargest = 1.5f, kLargestEmpty = 2, kFarthest = 1.5f;  // in line heights
+// An empty box to tick beside any line of a text: forms have several lines of choices. It may be larger and
+// stand higher than the line.
+bool IsTickBoxOf(const CJXQ_FloatRect& box, const CJXQ_FloatRect& text, float line_height) {
+  constexpr float kSmallest = 0.6f, kLargest = 2, kFarthest = 1.5f;  // in line heights
   constexpr float kSquare = 1, kLeastOverlap = 0.5f;
   const float overlap = std::min(box.top, text.top) - std::max(box.bottom, text.bottom);
   const bool is_beside_line = box.Center().y < text.top && box.Center().y > text.bottom;
   return std::abs(box.Width() - box.Height()) < kSquare && box.Height() > kSmallest * line_height &&
-         box.Height() < (is_empty ? kLargestEmpty : kLargest) * line_height && box.right <= text.left &&
+         box.Height() < kLargest * line_height && box.right <= text.left &&
          text.left - box.right < kFarthest * line_height &&
-         (is_beside_line || (is_empty && overlap > kLeastOverlap * std::min(box.Height(), text.Height())));
+         (is_beside_line || overlap > kLeastOverlap * std::min(box.Height(), text.Height()));
 }
 
 // A label of text that runs to the left.
@@ -61,7 +64,7 @@ bool LeadsTo(const CJXQ_FloatRect& line, const CJXQ_FloatRect& text) {
   constexpr float kWidestMargin = 18;
   const float y = line.Center().y, gap = std::max(line.left - text.right, text.left - line.right);
   return line.Height() < kThickestRule && line.Width() > kThickestRule && y < text.top && y > text.bottom &&
-         gap > -kSharedWidth && gap < kWidestMargin;
+         gap > -kTouching && gap < kWidestMargin;
 }
 
 }  // namespace
@@ -96,7 +99,7 @@ std::vector<CJXQ_FloatRect> JoinPiecesOfLines(std::span<const CJXQ_FloatRect> ne
 
 bool GoesOnInRows(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> texts) {
   return std::ranges::none_of(texts, [&](const CJXQ_FloatRect& next) {
-    if (!IsBelow(next, text) || SharedWidth(next, text.left, text.right) <= kSharedWidth) return false;
+    if (!IsBelow(next, text) || SharedWidth(next, text.left, text.right) <= kTouching) return false;
     const auto is_beside = [&](const CJXQ_FloatRect& other) {
       return SharedWidth(other, next.left, next.right) <= 0 && other.bottom < next.top &&
              other.top > next.bottom;
@@ -126,8 +129,8 @@ PageColumn ColumnOfRow(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRec
     for (const CJXQ_FloatRect& joint : neighbours) {
       const bool is_behind_text = joint.bottom < text.Center().y && joint.top > text.Center().y;
       if (joint.Height() < kThickestRule || is_behind_text || is_far(joint) ||
-          SharedWidth(joint, text.left, text.right) <= kSharedWidth ||
-          SharedWidth(joint, other.left, other.right) <= kSharedWidth)
+          SharedWidth(joint, text.left, text.right) <= kTouching ||
+          SharedWidth(joint, other.left, other.right) <= kTouching)
         continue;
       column.left = std::min(column.left, joint.left);
       column.right = std::max(column.right, joint.right);
@@ -152,8 +155,7 @@ PageColumn ColumnOfRow(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRec
 void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_count,
                      std::span<const size_t> order, float label_height, float line_height,
                      std::vector<float>& distances) {
-  constexpr float kNarrow = 0.5f;  // for its height; rules are no boxes to tick
-  std::vector<size_t> upright;     // rules and narrow frames
+  std::vector<size_t> upright;  // rules and narrow frames
   for (size_t i = text_count; i < neighbours.size(); ++i)
     if (neighbours[i].Width() < kNarrow * neighbours[i].Height()) upright.push_back(i);
   const auto are_parted = [&](const CJXQ_FloatRect& label, const CJXQ_FloatRect& text) {
@@ -197,7 +199,7 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
     const bool may_be_behind = is_drawn && std::ranges::none_of(neighbours.first(text_count), is_before);
     const auto place = std::ranges::find_if(places, [&](size_t k) {
       const CJXQ_FloatRect& text = neighbours[order[k]];
-      return (is_before(text) || (is_drawn && IsTickBoxOf(box, text, line_height, is_empty)) ||
+      return (is_before(text) || (is_empty && IsTickBoxOf(box, text, line_height)) ||
               (may_be_behind && IsBulletBehind(box, text, line_height))) &&
              !are_parted(box, text);
     });
@@ -211,7 +213,7 @@ bool PartsNeighbours(std::span<const CJXQ_FloatRect> neighbours, std::span<const
     const CJXQ_FloatRect &rect = neighbours[moved], &above = neighbours[other];
     return (distances[other] != distances[moved] && (AreInOneRow(rect, above) || LeadsTo(above, rect))) ||
            (distances[other] < distances[moved] && !above.IsEmpty() && IsBelow(rect, above) &&
-            SharedWidth(rect, above.left, above.right) > kSharedWidth);
+            SharedWidth(rect, above.left, above.right) > kTouching);
   };
   return std::ranges::any_of(below, [&](size_t i) {
     return distances[i] > 0 && std::ranges::any_of(below, [&](size_t other) { return are_parted(i, other); });

@@ -15,7 +15,7 @@ namespace {
 const FixedRule* FindRuleBetween(const CJXQ_FloatRect& rect, float y, std::span<const FixedRule> rules) {
   constexpr float kDescent = 2;  // letters may touch the rule below them
   const auto rule = std::ranges::find_if(rules, [&](const FixedRule& other) {
-    return SharedWidth(rect, other.left, other.right) > kSharedWidth && other.y < rect.bottom + kDescent &&
+    return SharedWidth(rect, other.left, other.right) > kTouching && other.y < rect.bottom + kDescent &&
            other.y > y;
   });
   return rule == rules.end() ? nullptr : &*rule;
@@ -124,7 +124,7 @@ class PageBelow {
   bool StandsApart(const CJXQ_FloatRect& rect) const {
     return std::ranges::none_of(neighbours_.first(text_count_), [&](const CJXQ_FloatRect& other) {
       return IsBelow(rect, other) && other.bottom - rect.top < kLeastGapAboveFoot &&
-             SharedWidth(other, rect.left, rect.right) > kSharedWidth;
+             SharedWidth(other, rect.left, rect.right) > kTouching;
     });
   }
 

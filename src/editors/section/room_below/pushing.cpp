@@ -22,9 +22,8 @@ Pushing::Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> nei
       line_height_(line_height),
       usual_line_height_(line_height) {
   constexpr float kTallestCell = 80;  // else paragraphs of two columns happen to be level
-  // Justified paragraphs are as wide as their columns, and may end level in both.
-  constexpr float kTallestLine = 20;
   const auto is_beside = [&](const CJXQ_FloatRect& next) {
+    // Justified paragraphs are as wide as their columns, and may end level in both.
     const bool is_column =
         text.Height() > kTallestLine && std::abs(next.Width() - text.Width()) < kSameHeight;
     return AreInOneRow(next, text) && std::abs(next.bottom - text.bottom) < kSameHeight && !is_column;
@@ -42,7 +41,7 @@ std::vector<float> Pushing::Push(float growth, std::span<const size_t> order, co
   float push = growth, left = text_.left, right = text_.right, bottom = text_.bottom;
   const auto is_in_the_way = [&](size_t other) {
     const CJXQ_FloatRect& rect = neighbours_[other];
-    return SharedWidth(rect, left, right) >= std::min(kSharedWidth, rect.Width() / 2);
+    return SharedWidth(rect, left, right) >= std::min(kTouching, rect.Width() / 2);
   };
   std::vector<size_t> passed;
   for (size_t k = 0; k < order.size(); ++k) {
@@ -69,7 +68,7 @@ std::vector<float> Pushing::Push(float growth, std::span<const size_t> order, co
     };
     // The outer rules of a table begin beside the text, and above the rule that joins them.
     const auto goes_along = [&](size_t other) {
-      return neighbours_[other].bottom < next.top - kSharedWidth && is_in_the_way(other);
+      return neighbours_[other].bottom < next.top - kTouching && is_in_the_way(other);
     };
     if (!move(i)) continue;
     for (auto found = std::ranges::find_if(passed, goes_along); found != passed.end();
@@ -83,8 +82,7 @@ std::vector<float> Pushing::Push(float growth, std::span<const size_t> order, co
 }
 
 bool Pushing::IsFoot(const CJXQ_FloatRect& rect, float foot) const {
-  constexpr float kTallest = 20;
-  return rect.top < foot && text_.bottom > foot && rect.Height() < kTallest;
+  return rect.top < foot && text_.bottom > foot && rect.Height() < kTallestLine;
 }
 
 std::vector<size_t> Pushing::RowOf(std::span<const size_t> order, size_t k) const {

@@ -237,8 +237,9 @@ TEST(RoomBelow, CellsOfSeveralLinesMakeARow) {
   for (const float height : {60.0f, 100.0f}) {
     SCOPED_TRACE(height);
     const float bottom = 700 - height;
-    const std::vector<CJXQ_FloatRect> neighbours = {
-        {260, 450, bottom, 700}, {50, 250, bottom - 30, bottom - 8}, {260, 400, bottom - 30, bottom - 8}};
+    const std::vector<CJXQ_FloatRect> neighbours = {{260, 450, bottom - 1.2f, 700},
+                                                    {50, 250, bottom - 30, bottom - 8},
+                                                    {260, 400, bottom - 30, bottom - 8}};
     EXPECT_THAT(editors::PushDown({50, 250, bottom, 700}, 14, neighbours, 3, {}, {36, 4}).distances,
                 testing::ElementsAre(0, 14, height < 80 ? 14 : 0));
   }
@@ -266,6 +267,13 @@ TEST(RoomBelow, GapsAboveHeadingsStayWhereThePageHasRoom) {
     EXPECT_EQ(editors::PushDown({50, 250, 672, 700}, 14, neighbours, 3, {}, floors, 14).distances,
               c.distances);
   }
+}
+
+TEST(RoomBelow, WideGapsShrinkNoFurtherThanItTakes) {
+  const std::vector<CJXQ_FloatRect> neighbours = {{50, 250, 622, 634}, {50, 250, 70, 586}, {50, 90, 46, 56}};
+  const editors::Floors floors = {.usual = 40, .lowest = 4, .foot = 60, .keeps_gaps = true};
+  EXPECT_THAT(editors::PushDown({50, 250, 672, 700}, 28, neighbours, 3, {}, floors, 14).distances,
+              testing::ElementsAre(23, 0, 0));
 }
 
 // A heading and its paragraph stand far enough below to stay, but would then stand closer than before.
@@ -302,6 +310,14 @@ TEST(RoomBelow, NumbersBeforeATableGoWithItsRows) {
               testing::ElementsAre(8, 8, 8, 0, 0));
 }
 
+// Its letters already reach below the rule, as in many narrow rows.
+TEST(RoomBelow, ATightRowGrowsWithItsText) {
+  const editors::DrawnTable table = {{40, 260, 500, 705}, {40, 260, 674.5f, 705}, {}};
+  const std::vector<CJXQ_FloatRect> next_row = {{50, 250, 640, 668}};
+  EXPECT_THAT(editors::GrowRow({50, 250, 672, 700}, 14, next_row, 1, table, {}, {36, 4}, 14).distances,
+              testing::ElementsAre(14));
+}
+
 // What stands on a page of 600 to 800 points, around a text.
 class PageAround {
  public:
@@ -311,14 +327,17 @@ class PageAround {
   void AddPicture(const CJXQ_FloatRect& rect) {
     Add({.key = nullptr, .on_page = rect, .move = {}, .is_image = true});
   }
+  CJXQPDF_PathObject& AddShape(const CJXQ_PathData& shape) {
+    CJXQPDF_PathObject& path = AddPath();
+    path.path.GetModify() = shape;
+    path.stroke = true;
+    return Finish(path);
+  }
   CJXQPDF_PathObject& AddLine(CJXQ_PointF from, CJXQ_PointF to) {
     CJXQ_PathData line;
     line.MoveTo(from.x, from.y);
     line.LineTo(to.x, to.y);
-    CJXQPDF_PathObject& path = AddPath();
-    path.path.GetModify() = line;
-    path.stroke = true;
-    return Finish(path);
+    return AddShape(line);
   }
   void AddGround(const CJXQ_FloatRect& rect) {
     CJXQPDF_PathObject& path = AddPath();
@@ -432,17 +451,29 @@ TEST(RoomBelow, AFrameOfFourLinesGrowsWithItsSides) {
   };
   const std::vector<float> at_first = ends();
   editors::Pushes pushes;
-  for (const float growth : {14.3f, 33.1f, 5.7f}) {
+  for (const float growth : {14.0f, 28.0f, 14.0f}) {
     SCOPED_TRACE(growth);
     for (editors::Neighbour& neighbour : page.neighbours) neighbour.on_page = neighbour.path->GetPaintedBox();
     page.room.Move(page.neighbours, page.FindRoom(kText, growth), nullptr, kText, {}, pushes);
-    const std::vector<float> expected = {710,          710, 660 - growth, 660 - growth,
-                                         660 - growth, 710, 660 - growth, 710};
-    EXPECT_THAT(ends(), testing::Pointwise(testing::FloatNear(0.01f), expected));
+    EXPECT_THAT(ends(), testing::ElementsAre(710, 710, 660 - growth, 660 - growth, 660 - growth, 710,
+                                             660 - growth, 710));
   }
   std::ranges::reverse(pushes);
   page.room.Repeat(page.neighbours, pushes, /*back=*/true);
   EXPECT_EQ(ends(), at_first);
+}
+
+// Heights are rounded while somebody types, and each move is a step to undo.
+TEST(RoomBelow, NothingMovesByLessThanAnybodySees) {
+  constexpr CJXQ_FloatRect kText{50, 250, 672, 700};
+  PageAround page;
+  page.AddLine({40, 660}, {260, 660});
+  editors::Pushes pushes;
+  for (const float growth : {14.0f, 14.0065f}) {
+    const editors::PushedDown down = page.FindRoom(kText, growth);
+    EXPECT_EQ(page.room.Move(page.neighbours, down, nullptr, kText, {}, pushes), growth == 14);
+    page.neighbours[0].on_page = page.neighbours[0].path->GetPaintedBox();
+  }
 }
 
 // The number of a page stays, and gaps above it shrink instead.
@@ -487,12 +518,13 @@ TEST(RoomBelow, SidesThatArePicturesGrowUnlessTheyAreDots) {
   }
 }
 
-// The gaps above it shrink instead.
+// The gaps above it shrink instead. A thin line below it is no bar.
 TEST(RoomBelow, TheNumberOfAFullPageStays) {
   PageAround page;
   page.AddText({50, 550, 84, 662});
   page.AddText({50, 90, 50, 66});
-  EXPECT_THAT(page.FindRoom({50, 550, 672, 700}, 14).distances, testing::ElementsAre(12, 0));
+  page.AddGround({0, 600, 0, 6});
+  EXPECT_THAT(page.FindRoom({50, 550, 672, 700}, 14).distances, testing::ElementsAre(12, 0, 0));
 }
 
 // The last text of the page ends so far above the edge of the paper.
@@ -503,6 +535,26 @@ TEST(RoomBelow, TextsGoDownToTheMargin) {
     page.AddText({50, 550, bottom, 662});
     EXPECT_EQ(page.FindRoom({50, 550, 672, 700}, 14).distances[0], bottom > 50 ? 14 : 6);
   }
+}
+
+// Frames may have round corners.
+TEST(RoomBelow, CurvesAreDrawings) {
+  PageAround page;
+  CJXQ_PathData hill, frame;
+  hill.MoveTo(100, 300);
+  hill.LineTo(300, 300);
+  for (const float x : {250.0f, 200.0f, 150.0f, 100.0f}) hill.CurveTo(x + 40, 350, x + 10, 350, x, 300);
+  frame.MoveTo(110, 400);
+  frame.LineTo(290, 400);
+  frame.CurveTo(295, 400, 300, 405, 300, 410);
+  frame.LineTo(300, 500);
+  frame.LineTo(100, 500);
+  frame.LineTo(100, 410);
+  frame.CurveTo(100, 405, 105, 400, 110, 400);
+  page.AddShape(hill);
+  page.AddShape(frame);
+  EXPECT_THAT(page.room.GetSurroundings(page.neighbours, {50, 250, 672, 700}, {}, {0, 600, 0, 800}).drawings,
+              testing::SizeIs(1));
 }
 
 // Only what lies below its growing row moves.

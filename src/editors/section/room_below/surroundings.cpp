@@ -15,7 +15,6 @@ namespace {
 // Producers cut pictures into strips, and may paint a ground under each. Where the text lies on such a
 // picture, that is one thing: its strips are neither below the text nor rows of a table.
 void JoinStripsBehind(std::span<const Neighbour> neighbours, Surroundings& around) {
-  constexpr float kTouching = 1;
   const auto are_as_wide = [](const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
     return std::abs(a.left - b.left) < kTouching && std::abs(a.right - b.right) < kTouching;
   };
