@@ -61,7 +61,9 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
        {0, 14, 14}},
       {"frames and grounds around the text stay", 14, {{40, 260, 600, 710}, {0, 600, 0, 800}}, {0, 0}},
       {"what is above stays", 14, {{50, 250, 705, 740}}, {0}},
+      {"not if they overlap", 14, {{50, 250, 600, 670}, {248.7f, 450, 600, 670}}, {14, 14}},
       {"a line that is set tightly moves too", 14, {{50, 250, 663, 677}}, {14}},
+      {"one that stands half in the text does not", 14, {{50, 250, 660, 680}}, {0}},
       {"at the bottom gaps get narrower", 14, {{50, 250, 70, 662}, {50, 250, 46, 60}}, {10, 6}},
       {"the foot of the page stays as long as it can",
        14,
@@ -231,6 +233,38 @@ TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
   }
 }
 
+// A text of two lines moves down by 14, and its labels with it.
+TEST(RoomBelow, LabelsAreToldFromWhatStandsBesideAText) {
+  constexpr CJXQ_FloatRect kText{50, 250, 634, 662};
+  const struct {
+    const char* what;
+    CJXQ_FloatRect box;
+    bool is_label, is_drawn = false;
+  } cases[] = {
+      {"a number in the margin", {-5, 5, 650, 662}, true},
+      {"a number in a larger font", {14, 34, 646, 664}, true},
+      {"a narrow figure as high as two lines", {30, 41, 629, 659}, true},
+      {"two such figures", {20, 47, 629, 659}, false},
+      {"a word", {8, 49, 650, 662}, false},
+      {"a lower line", {30, 40, 644, 656}, false},
+      {"a box to tick", {21, 33, 636, 648}, true, true},
+      {"one that stands above the text", {24, 44, 654, 674}, false, true},
+      {"a button", {28.8f, 42, 636, 648}, false, true},
+      {"a dot beside the second line", {38, 45, 636, 643}, false, true},
+      {"a dot far to the left", {15, 20, 652, 657}, false, true},
+      {"a dot far to the right", {288, 298, 651, 661}, false, true},
+      {"a dash", {30, 42, 649, 655}, false, true},
+      {"a shape as high as a letter", {30, 42, 648.5f, 657.5f}, false, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::vector<CJXQ_FloatRect> neighbours = {kText, c.box};
+    EXPECT_THAT(
+        editors::PushDown({50, 250, 672, 700}, 14, neighbours, c.is_drawn ? 1 : 2, {}, {36, 4}, 14).distances,
+        testing::ElementsAre(14, c.is_label ? 14 : 0));
+  }
+}
+
 // Rows stay together, although only the cells on the left are in the way. Tall ones are paragraphs of two
 // columns, which happen to be level.
 TEST(RoomBelow, CellsOfSeveralLinesMakeARow) {
@@ -387,6 +421,7 @@ TEST(RoomBelow, TextKeepsOffTheBarAtTheFootOfASlide) {
       {"across the paper", 0, 300, 600, true},
       {"with a gap", 0, 250, 600, false},
       {"with the margins of the page", 60, 240, 540, true},
+      {"with wider ones", 90, 210, 510, false},
       {"that ends in the page", 50, 200, 500, false},
       {"with two lines of text in it", 0, 300, 600, true, 85},
       {"of the height of a picture", 0, 300, 600, false, 130},
@@ -504,6 +539,7 @@ TEST(RoomBelow, SidesThatArePicturesGrowUnlessTheyAreDots) {
     float width, height;
     bool is_side;
   } cases[] = {{"a side", 0.5f, 40, true},
+               {"a short one", 0.5f, 15, true},
                {"a thick one", 7, 40, true},
                {"a picture", 10, 40, false},
                {"a dash", 0.5f, 9, false}};
@@ -576,16 +612,16 @@ TEST(RoomBelow, AWatermarkStays) {
     CJXQ_FloatRect picture;
     bool is_watermark;
   } cases[] = {{"a large one", {100, 500, 300, 670}, true},
-               {"a seal in the middle of wide margins", {185, 455, 430, 670}, true},
-               {"a picture between two texts", {100, 500, 300, 550}, false},
+               {"a seal in the middle of uneven margins", {195, 465, 430, 670}, true},
+               {"a picture between two texts", {100, 500, 300, 580}, false},
                {"a small one behind the end of a text", {200, 400, 430, 670}, false},
-               {"a low one", {100, 500, 550, 670}, false},
+               {"a low one", {100, 500, 490, 670}, false},
                {"one on the left of the page", {70, 430, 430, 670}, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     PageAround page;
-    page.AddText({50, 550, 560, 660});
-    page.AddText({50, 550, 440, 540});
+    page.AddText({50, 550, 600, 660});
+    page.AddText({50, 550, 500, 590});
     page.AddPicture(c.picture);
     EXPECT_THAT(page.FindRoom({50, 550, 672, 700}, 14).distances,
                 testing::ElementsAre(14, 14, c.is_watermark ? 0 : 14));
