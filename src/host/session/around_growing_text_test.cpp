@@ -218,7 +218,7 @@ TEST_P(GrowingText, TakesLinksAndNotesAlong) {
       "BT /F 12 Tf 50 455 Td (They sleep at night,) Tj 0 -14 Td (but not for long.) Tj ET",
       "/Annots[<</Subtype/Link/Rect[50 452 90 466]>>"
       "<</Subtype/Highlight/Rect[50 438 90 452]/QuadPoints[50 452 90 452 50 438 90 438]>>"
-      "<</Subtype/Text/Rect[20 440 38 458]>><</Subtype/Link/Rect[50 497 90 510]>>]");
+      "<</Subtype/Text/Rect[8 440 24 456]>><</Subtype/Link/Rect[50 497 90 510]>>]");
   const auto bottoms = [&] {
     std::vector<float> all;
     const CJXQPDF_Array& annotations = *(**document).GetPage(0)->GetArrayFor("Annots");
