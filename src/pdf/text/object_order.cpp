@@ -270,13 +270,14 @@ void BringLabelsBeforeTheirRows(OrderedTexts& texts) {
   for (size_t i = 1; i < pieces.size(); ++i) {
     const LinePiece& label = pieces[i];
     const auto passes = [&](const LinePiece& row) {
-      return !label.box.IsEmpty() && label.box.right <= row.box.left && share_row(label, row) &&
-             MayBeLabelOrRow(label) && MayBeLabelOrRow(row);
+      // Blanks without a box stand nowhere, on turned pages as on others.
+      return !label.box.IsEmpty() && !row.box.IsEmpty() && label.box.right <= row.box.left &&
+             share_row(label, row) && MayBeLabelOrRow(label) && MayBeLabelOrRow(row);
     };
     size_t place = i;
     while (place > 0 && i - place < kMaxPieces && passes(pieces[place - 1])) --place;
     if (place == i) continue;
-    // It goes behind what stands on its left in the same row. Blanks without a box stand nowhere.
+    // It goes behind what stands on its left in the same row.
     if (place > 0 && share_row(label, pieces[place - 1])) {
       const CJXQ_FloatRect& left = pieces[place - 1].box;
       if (left.IsEmpty() || left.right > label.box.left) continue;

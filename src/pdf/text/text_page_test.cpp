@@ -105,6 +105,7 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"a word in two objects", "(on) Tj 12.5 0 Td (e) Tj", "one"},
       {"a gap between objects", "(on) Tj 16 0 Td (e) Tj", "on e"},
       {"a narrow space object", "(on) Tj 12 0 Td ( ) Tj 1 0 Td (e) Tj", "on e"},
+      {"one in other type", "(on) Tj 12 0 Td /M 5 Tf ( ) Tj 1 0 Td /M 10 Tf (e) Tj", "on e"},
       {"kerning and a word gap", "[(o) -30 (n) -300 (e)] TJ", "on e"},
       {"letter spacing", "4 Tc (wid) Tj 30 0 Td (e) Tj", "wide"},
       {"runs of spaces", "(a   b) Tj", "a b"},
