@@ -57,7 +57,7 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   unsigned ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) override;
   pdf::UndoRecorder* GetUndoRecorder() const override;
   std::u16string GetClipboardText() const override;
-  void SetClipboardText(std::u16string_view text) override;
+  bool SetClipboardText(std::u16string_view text) override;
   std::optional<int> ShowChoices(const IXFA_Widget& widget, std::span<const CJXQ_WideString> labels) override;
   bool FocusWidget(IXFA_Widget* widget) override;
   void SetPdfField(std::u16string_view full_name, std::u16string_view value,

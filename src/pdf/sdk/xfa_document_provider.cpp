@@ -137,8 +137,9 @@ std::u16string CPDFXFA_Document::GetClipboardText() const {
   return environment ? environment->GetHost().GetClipboardText() : std::u16string();
 }
 
-void CPDFXFA_Document::SetClipboardText(std::u16string_view text) {
-  if (const auto environment = environment_.lock()) environment->GetHost().SetClipboardText(text);
+bool CPDFXFA_Document::SetClipboardText(std::u16string_view text) {
+  const auto environment = environment_.lock();
+  return environment && environment->GetHost().SetClipboardText(text);
 }
 
 std::optional<int> CPDFXFA_Document::ShowChoices(const IXFA_Widget& widget,

@@ -50,7 +50,7 @@ class IXFA_DocProvider {
   virtual unsigned ShowWidgetMenu(IXFA_Widget& widget, CJXQ_PointF point) = 0;
   virtual pdf::UndoRecorder* GetUndoRecorder() const = 0;  // null if changes cannot be undone
   virtual std::u16string GetClipboardText() const = 0;
-  virtual void SetClipboardText(std::u16string_view text) = 0;
+  virtual bool SetClipboardText(std::u16string_view text) = 0;  // false if nobody takes it
   // Shows the choices below a drop-down list. Returns the index of what the user has chosen; nothing for no
   // choice.
   virtual std::optional<int> ShowChoices(const IXFA_Widget& widget,

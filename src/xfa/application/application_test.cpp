@@ -305,6 +305,19 @@ TEST(FormDocument, WhatIsTypedIntoALineThatGetsTheFocusReplacesIt) {
   }
 }
 
+TEST(FormDocument, KeepsTextThatNoClipboardTakes) {
+  MixedForm form(
+      "<field name='a' w='50mm' h='9mm'><ui><textEdit/></ui><value><text>45</text></value></field>", "/FT/Tx",
+      "/NeedsRendering true");
+  xfa::FormWidget* const widget = form.Form().FindFieldWidget(form.Field());
+  ASSERT_TRUE(widget);
+  form.Form().SetFocus(widget);
+  constexpr unsigned kCtrl = 0x1;  // of XFA's events
+  EXPECT_TRUE(form.Form().OnKey(*widget, 'X', kCtrl, /*down=*/true));
+  form.Form().SetFocus(nullptr);
+  EXPECT_EQ(CXFA_FieldData(form.Field()).GetRawValue(), u"45");
+}
+
 // Tax forms print a line where the decimal point of an amount has to stand.
 TEST(FormDocument, PdfFieldsPlaceTheirTextAsTheFormSays) {
   const auto box_of_text = [](const std::string& para, const std::string& flags = "") {

@@ -298,8 +298,9 @@ bool FormDocument::RunCommand(unsigned menu_item) {
     changed.Insert(text);
     return ChangeInput(changed, text);
   }
-  provider_.SetClipboardText(input_->GetSelectedText());
-  if (menu_item == pdf::kMenuCopy) return true;
+  // What no clipboard takes would be lost.
+  const bool is_taken = provider_.SetClipboardText(input_->GetSelectedText());
+  if (menu_item == pdf::kMenuCopy || !is_taken) return true;
   changed.Insert({});
   return ChangeInput(changed, {});
 }
