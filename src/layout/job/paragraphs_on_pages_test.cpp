@@ -10,12 +10,21 @@ namespace {
 
 using test::TestPage;
 
+constexpr std::string_view kParagraphs[] = {
+    "Harbours live by their tides, and twice a day the water comes in with all the boats that have "
+    "been out at sea since the morning.",
+    "People stand on the wall and look at what has been caught in all those hours. Nobody knows how "
+    "long they have done this, or whether they will go on with it, since there is less to see every "
+    "year, and the boats have become so large that few of them can be brought into the old harbour. "
+    "The new one lies an hour away, behind the hills, where no road had led before it was built, and "
+    "has neither a wall to stand on nor a house from which one could see the boats come in.",
+    "Elsewhere there are no tides at all, and boats come and go when their owners like."};
+
 // Text that flows around a picture. As in many files, each word is an object of its own.
-void WriteAround(TestPage& page, const CJXQDFLR_Rect& picture, std::initializer_list<std::string_view> texts,
-                 float lead = 14.5f) {
+void WriteAround(TestPage& page, const CJXQDFLR_Rect& picture, float lead = 14.5f) {
   constexpr float kLeft = 60, kRight = 540, kAdvance = 6, kMargin = 10;
   float y = 740;
-  for (const std::string_view text : texts) {
+  for (const std::string_view text : kParagraphs) {
     float x = kRight, end = kRight;
     for (size_t from = 0; from < text.size();) {
       const size_t to = std::min(text.find(' ', from), text.size());
@@ -64,16 +73,7 @@ TEST(ParagraphsOnPages, FlowAroundPictures) {
       if (c.is_page_framed) page.Box({40, 560, 40, 760}, {.fill = std::nullopt, .stroke = 0});
       CJXQDFLR_Rect picture = c.picture;
       picture.bottom += c.caption_height;
-      WriteAround(
-          page, c.picture,
-          {"Harbours live by their tides, and twice a day the water comes in with all the boats that have "
-           "been out at sea since the morning.",
-           "People stand on the wall and look at what has been caught in all those hours. Nobody knows how "
-           "long they have done this, or whether they will go on with it, since there is less to see every "
-           "year, and the boats have become so large that few of them can be brought into the old harbour. "
-           "The new one lies an hour away, behind the hills, where no road had led before it was built, and "
-           "has neither a wall to stand on nor a house from which one could see the boats come in.",
-           "Elsewhere there are no tides at all, and boats come and go when their owners like."});
+      WriteAround(page, c.picture);
       page.Image(picture, {"rg", "b#"});
       if (c.caption_height > 0) page.Text("Boats in the harbour", {.x = 360, .y = 613, .size = 8});
       EXPECT_EQ(BeginningsOf(page),
@@ -87,17 +87,7 @@ TEST(ParagraphsOnPages, FlowAroundTables) {
   constexpr CJXQDFLR_Rect kTable{400, 540, 629, 684};
   constexpr float kRow = 11, kMiddle = 490;
   TestPage page(600, 800);
-  WriteAround(
-      page, kTable,
-      {"Harbours live by their tides, and twice a day the water comes in with all the boats that have "
-       "been out at sea since the morning.",
-       "People stand on the wall and look at what has been caught in all those hours. Nobody knows how "
-       "long they have done this, or whether they will go on with it, since there is less to see every "
-       "year, and the boats have become so large that few of them can be brought into the old harbour. "
-       "The new one lies an hour away, behind the hills, where no road had led before it was built, and "
-       "has neither a wall to stand on nor a house from which one could see the boats come in.",
-       "Elsewhere there are no tides at all, and boats come and go when their owners like."},
-      11.5f);
+  WriteAround(page, kTable, 11.5f);
   float y = kTable.top;
   for (const std::string_view farm : {"Mill Farm", "Upper Barn", "Old Bridge", "Hill House", "Lower Mill"}) {
     page.Line({kTable.left, y}, {kTable.right, y}, 0.6f);

@@ -104,7 +104,7 @@ PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, fl
     for (const CJXQ_FloatRect& edge : around.edges[i])
       if (edge.Width() > edge.Height()) floors.frames.push_back({edge.left, edge.right, edge.top});
   }
-  if (floors.bar) {
+  if (floors.bar) {  // nothing is pushed over it
     constexpr float kEverywhere = std::numeric_limits<float>::max();
     rules.push_back({-kEverywhere, kEverywhere, *floors.bar});
   }

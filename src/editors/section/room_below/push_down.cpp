@@ -34,11 +34,11 @@ std::vector<size_t> FindBelow(const CJXQ_FloatRect& text, std::span<const CJXQ_F
   std::vector<size_t> below;
   for (size_t i = 0; i < neighbours.size(); ++i) {
     const CJXQ_FloatRect& next = neighbours[i];
-    const bool is_in_other_cell = FindRuleBetween(
+    const bool is_behind_rule = FindRuleBetween(
         {std::max(text.left, next.left), std::min(text.right, next.right), text.bottom, text.top},
         next.Center().y, rules);
     const bool is_in_bar = floors.bar && next.Center().y < *floors.bar;
-    if (IsBelow(next, text) && !is_in_other_cell && !is_in_bar && !is_ornament(i)) below.push_back(i);
+    if (IsBelow(next, text) && !is_behind_rule && !is_in_bar && !is_ornament(i)) below.push_back(i);
   }
   std::ranges::sort(below, std::greater(), [&](size_t i) { return neighbours[i].top; });
   return below;
@@ -230,8 +230,7 @@ constexpr Way kWays[] = {
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                     size_t text_count, std::span<const FixedRule> rules, const Floors& floors,
                     float line_height, Depth deepest) {
-  const FixedRule* const crossed =
-      growth > 0 ? FindRuleBetween(text, text.bottom - growth, rules) : nullptr;  // the end of its cell
+  const FixedRule* const crossed = growth > 0 ? FindRuleBetween(text, text.bottom - growth, rules) : nullptr;
   PageBelow page(text, growth, neighbours, text_count, rules, floors, line_height);
   const bool may_have_room = floors.keeps_gaps && !crossed;
   for (const Way& way : kWays) {
