@@ -1248,6 +1248,27 @@ TEST(OpenTables, GoOnBelowShadedTitlesOfGroups) {
   }
 }
 
+// The shaded title and the note belong to the table below, whose head leaves out the names of the rows.
+TEST(OpenTables, EndAboveTheNoteOfTheNextTable) {
+  for (const Edition edition : kEditions) {
+    test::TestPage page(595, 842, edition);
+    float y = 700;
+    const auto write = [&](const std::vector<std::string>& cells) {
+      for (size_t i = 0; i < cells.size(); ++i)
+        Write(page, cells[i], 66 + 70 * static_cast<float>(i), y - 10);
+      y -= 14;
+    };
+    for (const std::string title : {"Books lent", "Before the move"}) {
+      page.Box({60, 340, y - 14, y}, {.fill = 0xDDDDDD});
+      write({title});
+      if (title != "Books lent") write({"(old rooms)"});
+      write({"", "2021", "2022", "2023"});
+      for (const std::string row : {"Novels", "Travel", "Cooking"}) write({row, "649", "273", "771"});
+    }
+    for (const std::string& cell : ReadCells(page)) EXPECT_EQ(cell.find("(oldrooms)"), cell.npos) << cell;
+  }
+}
+
 // The label and the text of an item are no columns.
 TEST(OpenTables, BeginBelowAListCloseAboveTheirShadedRows) {
   for (const Edition edition : kEditions) {

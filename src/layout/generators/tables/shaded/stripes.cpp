@@ -275,7 +275,7 @@ class StripedRows {
   }
 
   // The last group may begin with a unit or a note, which has no columns. It belongs to the table when rows
-  // follow:
+  // with names follow; the head of another table leaves the first column free:
   //
   //   ░Vegetables░░░░░░░░░░░░░░
   //   (in tonnes)
@@ -286,7 +286,10 @@ class StripedRows {
     if (note.columns.Count() != 1 || !table.Horizontal().Contains(note.columns.Extent())) return;
     CJXQDFLR_Rect longer = table;
     longer.bottom = note.extent.lo;
-    if (AddOuterRow(longer, {longer.bottom - height, longer.bottom})) table = longer;
+    const CJXQDFLR_FloatRange below{longer.bottom - height, longer.bottom};
+    const Row next = ReadRow(texts_, table.Horizontal(), below);
+    const bool has_name = !next.columns.IsEmpty() && next.columns.Extent().lo <= columns_.At(0).hi;
+    if (has_name && AddOuterRow(longer, below)) table = longer;
   }
 
   const std::vector<CJXQDFLR_Rect>& stripes_;
