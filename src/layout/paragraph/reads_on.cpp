@@ -235,12 +235,12 @@ bool IsFirstLineSetIn(const LineBreak& b) {
          ContinuationOf(LineBreak(b.block, b.index + 1)) == Continuation::kCertain;
 }
 
-// The next reference, say, of which all lines but the first are set in. A centred title above a first line is
-// set in elsewhere.
+// The next reference, say, of which all lines but the first are set in, or a heading below a list. A centred
+// title above the first line of a text is set in further than that.
 bool IsBelowHangingLines(const LineBreak& b) {
   if (b.index < 2 || !IsFurtherIn(b.above, b.line)) return false;
   const Line& first = *b.block.lines[b.index - 2];
-  return IsFurtherIn(first, b.line) && !IsFurtherIn(first, b.above) && !IsFurtherIn(b.above, first);
+  return IsFurtherIn(first, b.line) && (b.above.HasLabels() || !IsFurtherIn(first, b.above));
 }
 
 constexpr Rule<bool(const LineBreak&)> kNewParagraphs[] = {

@@ -88,7 +88,9 @@ constexpr BreakVeto kReasonsToGoOn[] = {
        const bool may_go_on =
            b.block.edition() == Edition::Lite ||
            (b.block.region_kind != RegionKind::kFootnote && 2 * height > b.above.start_indent);
-       return may_go_on && !b.above.HasOptions() && !IsPunctuation(b.last) && b.first != u'第' &&
+       // "steps (a) and (b) of" holds no answers.
+       const bool has_answers = b.above.HasLabels() && b.above.HasOptions();
+       return may_go_on && !has_answers && !IsPunctuation(b.last) && b.first != u'第' &&
               ((2 * height > free && !b.above.HasLabels()) || free < 0.5f * height);
      }},
     {"a sentence goes on with \"first,\"",
