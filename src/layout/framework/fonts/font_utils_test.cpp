@@ -226,6 +226,12 @@ TEST(FontUtils, CorrectsBoxesAndAdvancesOfGlyphs) {
       {"wide advance", "A", "0 0 300 700 d1", 600, "0 0 900 700", {0, 300, 0, 700}},
       {"no text: up to its ink", "uniE000", "0 0 400 700 d1", 500, "0 0 900 700", {0, 400, 0, 700}},
       {"claims the em", "A", "0 0 1000 1000 d1 50 0 350 700 re f", 500, "0 0 900 700", {50, 500, 0, 700}},
+      {"a colour larger than its clip",
+       "uniE000",
+       "500 0 d0 0 0 400 700 re W n -9000 -9000 20000 20000 re f",
+       500,
+       "0 0 900 700",
+       {0, 400, 0, 700}},
   };
   for (const auto& c : cases) {
     const CJXQDFLR_Rect box = Type3(c.name, c.glyph, c.advance, c.font_box).Measure();

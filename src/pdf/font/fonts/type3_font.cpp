@@ -11,6 +11,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/form.h"
+#include "pdf/page/form_object.h"
 
 using pdf::kByteCodeCount;
 
@@ -24,6 +25,19 @@ thread_local int glyph_nesting = 0;
 
 int Rounded(float value) { return pdf::ClampMetric(base::RoundToInt(value)); }
 int Truncated(float value) { return pdf::ClampMetric(base::ToIntClamped(value)); }
+
+// Browsers paint the colours of an emoji as patterns far larger than the glyph, through small clips.
+CJXQ_FloatRect MeasureInk(const CJXQPDF_PageObjects& glyph) {
+  CJXQ_FloatRect ink;
+  for (const auto& object : glyph.GetObjects()) {
+    const CJXQPDF_FormObject* const part = object->AsForm();
+    CJXQ_FloatRect box =
+        part && part->form ? part->matrix.TransformRect(MeasureInk(*part->form)) : object->GetPaintedBox();
+    if (object->clip_path) box.Intersect(object->clip_path.GetClipBox());
+    ink.UnionNonEmpty(box);
+  }
+  return ink;
+}
 
 }  // namespace
 
@@ -147,7 +161,7 @@ std::unique_ptr<CJXQPDF_Type3Glyph> CJXQPDF_Type3Font::ParseGlyph(uint32_t code,
 
   CJXQ_FloatRect box{stated.left / kPerEm, stated.right / kPerEm, stated.bottom / kPerEm,
                      stated.top / kPerEm};
-  if (!trust_stated_box || box.IsEmpty()) box = form->CalcBoundingBox();
+  if (!trust_stated_box || box.IsEmpty()) box = MeasureInk(*form);
   box.Transform(font_matrix_);
 
   auto glyph = std::make_unique<CJXQPDF_Type3Glyph>();
