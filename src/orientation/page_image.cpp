@@ -35,8 +35,10 @@ struct ImageCover {
 };
 
 double MissingShareOf(const CJXQPDF_ImageObject& image) {
+  // The smallest size tells as much, and JPEG 2000 images are decoded whole.
+  const pdf::ImageRequest smallest{.target_width = 1, .target_height = 1, .with_mask = false};
   CJXQPDF_DIBSource source;
-  if (!source.Load(image.image->document(), image.GetSourceStream(), {.with_mask = false})) return 1;
+  if (!source.Load(image.image->document(), image.GetSourceStream(), smallest)) return 1;
   const pdf::DecodingWork work;
   return 1 - source.MeasureDataShare();
 }
