@@ -279,8 +279,10 @@ bool FormEvents::TakePdfValue(CXFA_Node& field, CJXQ_WideView value, bool is_pla
   if (is_plain && data.GetUiElement() == kNumericEdit && data.SetValue(value, ValueKind::kRaw)) return true;
   const CXFA_Node* const ui = field.FindChildByElement(kUi);
   const bool has_edit_picture = ui && ui->FindChildByElement(kPicture);
-  return (has_edit_picture && data.SetValue(value, ValueKind::kEdit)) ||
-         data.SetValue(value, ValueKind::kDisplay) || data.SetValue(value, ValueKind::kRaw);
+  // "-7,94" may lack the money sign that the form shows, and fits only what the country writes.
+  return data.SetValue(value, has_edit_picture ? ValueKind::kEdit : ValueKind::kDisplay) ||
+         data.SetValue(value, has_edit_picture ? ValueKind::kDisplay : ValueKind::kEdit) ||
+         data.SetValue(value, ValueKind::kRaw);
 }
 
 bool FormEvents::Fill(CXFA_Node& field, CJXQ_WideView value) {

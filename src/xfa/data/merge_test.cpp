@@ -157,6 +157,29 @@ TEST(DataMerge, FormsMakeTheDataTheyLack) {
   }
 }
 
+// The picture for the data may have too few places.
+TEST(DataMerge, EnteredNumbersAreStoredWithAllDigits) {
+  struct Case {
+    std::string locale, picture;
+    CJXQ_WideString entered;
+    std::string stored;
+  };
+  const Case cases[] = {
+      {"en_US", "num{9.9%}", u"0.05", "5.0%"},      {"en_US", "num{9.9%}", u"5.06", "5.06"},
+      {"en_US", "num{9.9}", u"5.06", "5.06"},       {"de_DE", "num{z,zz9.99}", u"1234.5", "1.234,50"},
+      {"de_DE", "num{z,zz9.99}", u"1.234", "1,23"},  // "1.234" would be read as 1234
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.picture + " " + c.stored);
+    MergedForm form("<subform name='f' locale='" + c.locale +
+                        "'><field name='a'><ui><numericEdit/></ui><value><decimal/></value><bind><picture>" +
+                        c.picture + "</picture></bind></field></subform>",
+                    "<f><a/></f>");
+    CXFA_FieldData(*form.Find(u"form", {u"f", u"a"})).SetValue(c.entered, xfa::ValueKind::kRaw);
+    EXPECT_EQ(Markup(*form.Data({u"f"})->GetXmlNode()), "<f><a>" + c.stored + "</a></f>");
+  }
+}
+
 TEST(DataMerge, AnotherMergeKeepsTheNodesItNeeds) {
   MergedForm form(RowTemplate("<occur min='0' max='-1'/>"), "<f><Row><P>1</P></Row><Row><P>2</P></Row></f>");
   CXFA_Node* const first = form.Find(u"form", {u"f", u"Row"});

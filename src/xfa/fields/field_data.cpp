@@ -6,6 +6,7 @@
 #include "xfa/fields/field_ui.h"
 #include "xfa/fields/property_views.h"
 #include "xfa/locale/canonical_value.h"
+#include "xfa/locale/decimal.h"
 #include "xfa/model/document.h"
 
 namespace {
@@ -96,8 +97,10 @@ bool CXFA_FieldData::HasOwnPicture(xfa::ValueKind kind) const {
   return picture && !picture->GetContentText().empty();
 }
 
-// Nothing when the picture cannot show the value.
-std::optional<CJXQ_WideString> CXFA_FieldData::FormatValue(CJXQ_WideView value, CJXQ_WideView picture) {
+// Nothing when the picture cannot hold the value. For display, numbers that are too long for it come without
+// it.
+std::optional<CJXQ_WideString> CXFA_FieldData::FormatValue(CJXQ_WideView value, CJXQ_WideView picture,
+                                                           bool is_shown) {
   IJXQ_Locale* const locale = GetLocale();
   if (!locale) return std::nullopt;
   IJXQ_LocaleMgr& locales = *node_.GetDocument().GetLocaleMgr();
@@ -112,7 +115,8 @@ std::optional<CJXQ_WideString> CXFA_FieldData::FormatValue(CJXQ_WideView value, 
       if (auto shown = CXFA_CanonicalValue(type, part, locales).FormatByClause(picture, locale)) return shown;
     }
   }
-  return CXFA_CanonicalValue(type, value, locales).FormatForDisplay(picture, locale);
+  const CXFA_CanonicalValue canonical(type, value, locales);
+  return is_shown ? canonical.FormatForDisplay(picture, locale) : canonical.FormatByClause(picture, locale);
 }
 
 CJXQ_WideString CXFA_FieldData::GetValue(xfa::ValueKind kind) {
@@ -140,7 +144,7 @@ CJXQ_WideString CXFA_FieldData::GetValue(xfa::ValueKind kind) {
   }
   if (!picture || picture->empty()) return value;
   if (value.empty() && picture->find(u"null{") == picture->npos) return value;
-  return FormatValue(value, *picture).value_or(value);
+  return FormatValue(value, *picture, /*is_shown=*/true).value_or(value);
 }
 
 std::optional<int> CXFA_FieldData::ReadDigits(XfaAttribute limit) const {
@@ -207,7 +211,12 @@ bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
 }
 
 void CXFA_FieldData::StoreValue(CJXQ_WideView value, XfaWrite how) {
-  node_.WriteContent(value, node_.IsContainer() ? ApplyBindPicture(value) : CJXQ_WideString(value), how);
+  CJXQ_WideString data = node_.IsContainer() ? ApplyBindPicture(value) : CJXQ_WideString(value);
+  // What a person has entered is not rounded, unless it would be read as another number.
+  const bool loses_digits = GetUiElement() == XfaElement::kNumericEdit && LooksLikeNumber(value) &&
+                            CJXQ_DecimalNumber(RemoveBindPicture(data)).CompareTo(CJXQ_DecimalNumber(value));
+  if (loses_digits && RemoveBindPicture(value) == value) data = value;
+  node_.WriteContent(value, data, how);
 }
 
 CJXQ_WideString CXFA_FieldData::ApplyBindPicture(CJXQ_WideView value) {
@@ -216,7 +225,7 @@ CJXQ_WideString CXFA_FieldData::ApplyBindPicture(CJXQ_WideView value) {
   if (value.empty() || !picture || !holder || !holder->GetFirstChild()) return CJXQ_WideString(value);
   const CJXQ_WideString clause = picture->GetContentText();
   if (clause.empty()) return CJXQ_WideString(value);
-  return FormatValue(value, clause).value_or(CJXQ_WideString(value));
+  return FormatValue(value, clause, /*is_shown=*/false).value_or(CJXQ_WideString(value));
 }
 
 CJXQ_WideString CXFA_FieldData::RemoveBindPicture(CJXQ_WideView value) {

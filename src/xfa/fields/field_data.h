@@ -77,7 +77,7 @@ class CXFA_FieldData {
  private:
   void ResolveUi();
   bool HasOwnPicture(xfa::ValueKind kind) const;  // else its locale's holds
-  std::optional<CJXQ_WideString> FormatValue(CJXQ_WideView value, CJXQ_WideView picture);
+  std::optional<CJXQ_WideString> FormatValue(CJXQ_WideView value, CJXQ_WideView picture, bool is_shown);
   std::optional<int> ReadDigits(XfaAttribute limit) const;
   std::optional<CJXQ_WideString> FitDigits(CJXQ_WideView value) const;
   void StoreGroupValue(CXFA_Node& group, CJXQ_WideView value, XfaWrite how);

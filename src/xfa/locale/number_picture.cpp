@@ -462,18 +462,17 @@ class NumberReader {
         return TakeDigit(source, is_integer);
       case 'Z':
         if (is_integer) source.Take(u" ");
-        TakeDigit(source, is_integer);
-        return true;
+        [[fallthrough]];
       case 'z':
-        TakeDigit(source, is_integer);
+        has_empty_place_ |= !TakeDigit(source, is_integer);
         return true;
       case '8':
         if (is_integer) return false;
         while (TakeDigit(source, false)) {
         }
         return true;
-      case ',':
-        source.Take(picture_.Symbol(NumberSymbol::kGrouping));
+      case ',':  // "12,50" is not 1,250
+        if (!is_integer || !has_empty_place_) source.Take(picture_.Symbol(NumberSymbol::kGrouping));
         return true;
       case '$': {
         const std::u16string currency = picture_.Symbol(NumberSymbol::kCurrency);
@@ -531,7 +530,7 @@ class NumberReader {
   size_t point_size_ = 1;
   std::u16string integer_, fraction_;
   int exponent_ = 0;
-  bool is_percent_ = false, is_negative_ = false;
+  bool is_percent_ = false, is_negative_ = false, has_empty_place_ = false;
 };
 
 }  // namespace

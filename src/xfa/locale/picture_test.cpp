@@ -97,6 +97,9 @@ TEST_F(Pictures, ParseNumbers) {
       {u"1.234", u"num(de_DE){z,zz9.zzz}", "1234"},
       {u"1.234,5", u"num(de_DE){z,zz9.zzz}", "1234.5"},
       {u"25%", u"zz9.zz%", "0.25"},
+      {u"1,234,567", u"z,zzz,zz9.99", "1234567"},
+      {u"12,50", u"z,zzz,zz9.99", "fails"},  // no 1,250
+      {u"1234.50", u"num(de_DE){z,zzz,zz9.99}", "fails"},
   };
   for (const Case& c : cases)
     EXPECT_EQ(TextOr(format_.ParseNumberToText(c.text, c.picture)), c.value) << Utf8(c.text);
