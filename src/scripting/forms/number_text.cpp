@@ -75,8 +75,9 @@ bool IsShortNumberWithPlus(std::u16string_view text) {
 }  // namespace
 
 NumberText TextToNumber(std::u16string_view text) {
-  // A double holds no more digits than these.
-  constexpr size_t kMaxDigits = 15;
+  // A double holds no longer whole numbers, such as those of cards. Calculated amounts may have more
+  // decimals: 16.602300000000003.
+  constexpr size_t kMaxWholeDigits = 15;
 
   NumberText result;
   const size_t first = text.find_first_not_of(u' ');
@@ -87,14 +88,14 @@ NumberText TextToNumber(std::u16string_view text) {
   result.is_number = true;
   std::string digits;
   bool has_digit = false;
-  size_t digit_count = 0;
+  size_t whole_digits = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     const char16_t c = text[i];
     const bool is_mark = c == u'.' || c == u',', is_exponent = c == u'e' || c == u'E';
     if (base::IsAsciiDigit(c)) {
       digits += static_cast<char>(c);
       has_digit = true;
-      ++digit_count;
+      if (!result.has_point) ++whole_digits;
     } else if (c == u' ') {
       result.is_number = false;
     } else if (is_mark && !result.has_point) {
@@ -124,7 +125,7 @@ NumberText TextToNumber(std::u16string_view text) {
       }
     }
   }
-  if (digit_count > kMaxDigits) result.is_number = false;
+  if (whole_digits > kMaxWholeDigits) result.is_number = false;
   const char* begin = digits.data();
   const char* const end = begin + digits.size();
   if (std::from_chars(begin, end, result.number).ec != std::errc())
