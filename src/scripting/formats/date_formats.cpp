@@ -85,6 +85,9 @@ int ReadMonth(TextReader& value, size_t run) {
   return MonthByNumber(month);
 }
 
+// Of two digits, 50 and more belong to the last century: nobody is born in 2085.
+int WithCentury(int year) { return year >= 100 ? year : year + (year < 50 ? 2000 : 1900); }
+
 enum class HalfDay { Unknown, Morning, Afternoon };
 
 HalfDay ReadHalfDay(TextReader& value, size_t run) {
@@ -109,7 +112,8 @@ bool ReadRun(TextReader& value, char16_t letter, size_t run, DateParts& date, Ha
     if (run == 1) {
       value.Skip();
     } else {
-      date.year = value.ReadDigits(4);
+      date.year = WithCentury(value.ReadDigits(4));
+      if (value.Place() == 1) return false;  // a single digit in front is a month or a day
     }
   } else if (letter == u'm' && run > 2) {
     date.month = ReadMonth(value, run);
@@ -152,10 +156,10 @@ bool ReadByFormat(std::u16string_view text, std::u16string_view format, DatePart
       ++i;
     }
   }
+  if (base::IsAsciiDigit(value.Next())) return false;  // "3/7/2021" is no year 3
   constexpr int kNoon = 12;
   if (half_day == HalfDay::Afternoon && date.hour != kNoon) date.hour += kNoon;
   if (half_day == HalfDay::Morning && date.hour == kNoon) date.hour = 0;
-  if (date.year < 100) date.year += 2000;
   return AreInRange(date);
 }
 
@@ -187,7 +191,7 @@ bool ReadByNumbers(std::u16string_view text, DateParts& date) {
     date.month = is_month_first ? a : b;
     date.day = is_month_first ? b : a;
   }
-  if (date.year < 100) date.year += date.year < 50 ? 2000 : 1900;
+  date.year = WithCentury(date.year);
   return true;
 }
 
