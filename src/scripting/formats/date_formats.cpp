@@ -90,12 +90,17 @@ int WithCentury(int year) { return year >= 100 ? year : year + (year < 50 ? 2000
 
 enum class HalfDay { Unknown, Morning, Afternoon };
 
-HalfDay ReadHalfDay(TextReader& value, size_t run) {
-  const CJXQ_WideString letters = value.PeekLetters().substr(0, run);
-  value.Skip(run);
-  constexpr std::u16string_view kMorning = u"am", kAfternoon = u"pm";
-  if (letters == kMorning.substr(0, run)) return HalfDay::Morning;
-  return letters == kAfternoon.substr(0, run) ? HalfDay::Afternoon : HalfDay::Unknown;
+// Takes "pm", "PM", "p.m." or "p".
+HalfDay ReadHalfDay(TextReader& value) {
+  while (value.Next() == u' ') value.Skip();
+  const CJXQ_WideString letters = value.PeekLetters();
+  const bool is_morning = letters == u"a" || letters == u"am";
+  if (!is_morning && letters != u"p" && letters != u"pm") return HalfDay::Unknown;
+  value.Skip(letters.size());
+  for (const char16_t next : std::u16string_view(u".m.")) {
+    if (base::ToAsciiLower(value.Next()) == next) value.Skip();
+  }
+  return is_morning ? HalfDay::Morning : HalfDay::Afternoon;
 }
 
 bool AreInRange(const DateParts& date) {
@@ -120,7 +125,8 @@ bool ReadRun(TextReader& value, char16_t letter, size_t run, DateParts& date, Ha
   } else if (run > 2) {
     value.Skip(run);
   } else if (letter == u't') {
-    half_day = ReadHalfDay(value, run);
+    half_day = ReadHalfDay(value);
+    if (half_day == HalfDay::Unknown) value.Skip(run);
   } else {
     int& part = letter == u'm'   ? date.month
                 : letter == u'd' ? date.day
@@ -158,7 +164,8 @@ bool ReadByFormat(std::u16string_view text, std::u16string_view format, DatePart
   }
   if (base::IsAsciiDigit(value.Next())) return false;  // "3/7/2021" is no year 3
   constexpr int kNoon = 12;
-  if (half_day == HalfDay::Afternoon && date.hour != kNoon) date.hour += kNoon;
+  if (half_day == HalfDay::Unknown) half_day = ReadHalfDay(value);  // also where hours are counted to 24
+  if (half_day == HalfDay::Afternoon && date.hour < kNoon) date.hour += kNoon;
   if (half_day == HalfDay::Morning && date.hour == kNoon) date.hour = 0;
   return AreInRange(date);
 }

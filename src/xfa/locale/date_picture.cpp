@@ -324,6 +324,7 @@ class DateTimeReader {
 
   bool ReadTime(CJXQ_WideView pattern) {
     if (!ReadSymbolsOf(pattern, kTimeSymbols, &DateTimeReader::ReadTimeSymbol)) return false;
+    if (!is_morning_) ReadHalfDay();  // "1:05 PM" may stand where hours are counted to 24, too
     if (is_morning_) hour_ = hour_ % 12 + (*is_morning_ ? 0 : 12);
     if (hour_ == 24) hour_ = 0;
     return hour_ < 24 && minute_ < 60 && second_ < 60;
@@ -416,8 +417,7 @@ class DateTimeReader {
       case 'F':
         return symbol.count != 3 || Store(source_.TakeNumber(3, 3), millisecond_);
       case 'A':
-        if (const auto name = source_.TakeName(2, [&](int i) { return locale_.GetMeridiemName(i == 0); }))
-          is_morning_ = *name == 0;
+        ReadHalfDay();
         return true;
       case 'Z':
         ReadZoneName();
@@ -428,6 +428,21 @@ class DateTimeReader {
       default:
         return ReadShortNumber(symbol, hour_);
     }
+  }
+
+  // "PM" as the country writes it, or "pm" and "p.m." as people type it.
+  void ReadHalfDay() {
+    if (const auto name = source_.TakeName(2, [&](int i) { return locale_.GetMeridiemName(i == 0); })) {
+      is_morning_ = *name == 0;
+      return;
+    }
+    CJXQ_WideString typed(source_.Rest());
+    typed.Remove(u' ');
+    typed.Remove(u'.');
+    typed.MakeLower();
+    if (typed != u"am" && typed != u"pm") return;
+    is_morning_ = typed == u"am";
+    source_.Skip(source_.Rest().size());
   }
 
   void ReadZoneName() {

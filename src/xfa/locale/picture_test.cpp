@@ -144,6 +144,8 @@ TEST_F(Pictures, FormatAndParseDates) {
       {u"00:00:00", u"time{hh:MM A}", "12:00 AM"},
       {u"12:30:00", u"time{hh:MM A}", "12:30 PM"},
       {u"13:15:00", u"time{hh:MM A}", "01:15 PM"},
+      {u"13:15:00", u"time{h:MM A}", "1:15 p.m."},
+      {u"13:15:00", u"time{HH:MM}", "01:15 pm"},
       {u"2024-01-02T13:15:00", u"date{D.M.YYYY} time{HH:MM}", "2.1.2024 13:15"},
       {u"2/30/2024", u"date{M/D/YYYY}", "2/30/2024"},
   };
