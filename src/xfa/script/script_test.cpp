@@ -113,6 +113,9 @@ class FormScripts : public testing::Test {
         </exclGroup>
         <subform name='Row'><occur max='3'/><field name='Amount'><value><integer/></value></field></subform>
         <draw name='Note'><value><text>hello</text></value></draw>
+        <field name='Any'><ui><numericEdit/></ui><value><decimal fracDigits='-1'>20.25</decimal></value></field>
+        <field name='Yen'><value><integer>3000000000</integer></value></field>
+        <field name='Account'><value><integer>6039201147750283319</integer></value></field>
         <field name='Day'><bind match='global'/><value><date/></value></field>
         <subform name='Copy'><field name='Day'><bind match='global'><picture>date{DD.MM.YYYY}</picture></bind>
           <value><date/></value></field></subform>
@@ -135,6 +138,9 @@ TEST_F(FormScripts, ReachFieldsByNameInJavaScript) {
       {u"var sum = 0; var all = xfa.resolveNodes('form1.Row[*].Amount');"
        u"for (var i = 0; i < all.length; ++i) sum += all.item(i).rawValue; sum",
        "7"},
+      {u"Any.rawValue + Any.rawValue", "40.5"},
+      {u"Yen.rawValue + 1", "3000000001"},
+      {u"Account.rawValue", "6039201147750283319"},
       {u"resolveNodes('Row[*]').item(2)", "Error: Index value is out of bounds"},
       {u"Row.all.length + ' ' + Row.index + ' ' + resolveNode('Row[1]').classIndex", "2 0 1"},
       {u"resolveNodes('Row.[Amount == 4]').item(0).index + resolveNodes('Row.(Amount.rawValue < 9)').length",

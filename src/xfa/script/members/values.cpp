@@ -14,6 +14,15 @@ namespace {
 
 double NumberOf(CJXQ_WideView text) { return CJXQ_DecimalNumber(text).ToDouble(); }
 
+// Scripts add numbers up. Those that would lose digits, such as numbers of accounts, they can only copy.
+Value NumberOrLongText(CJXQ_WideView text) {
+  constexpr std::ptrdiff_t kMaxDigits = 15;
+  const CJXQ_WideView whole = text.substr(0, text.find(u'.'));
+  if (std::ranges::count_if(whole, base::IsAsciiDigit) > kMaxDigits) return CJXQ_WideString(text);
+  return NumberOf(text);
+}
+Value IntegerOf(CJXQ_WideView text) { return NumberOrLongText(text.substr(0, text.find(u'.'))); }
+
 // ---- Pictures for data ----
 
 bool HasDataPicture(CXFA_Node& field) {
@@ -69,15 +78,10 @@ Value GetFieldValue(CXFA_Node& field) {
   if (!content) return text;
   switch (content->GetElementId()) {
     case XfaElement::kDecimal:
-      // A number of any length is shown as it was typed, zeros at the end included.
-      if (FieldAccess(field)->GetUiElement() == XfaElement::kNumericEdit &&
-          FieldAccess(field)->GetFracDigits() == -1)
-        return text;
-      return NumberOf(text);
     case XfaElement::kFloat:
-      return NumberOf(text);
+      return NumberOrLongText(text);
     case XfaElement::kInteger:
-      return WideStringToInt(text);
+      return IntegerOf(text);
     case XfaElement::kBoolean:
       return WideStringToInt(text) != 0;
     default:
@@ -116,7 +120,7 @@ Value GetContent(CXFA_Node& node) {
     return is_text ? Value(text) : Value(nullptr);
   }
   if (node.Is(XfaElement::kDecimal) || node.Is(XfaElement::kFloat)) return NumberOf(text);
-  if (node.Is(XfaElement::kInteger)) return WideStringToInt(text);
+  if (node.Is(XfaElement::kInteger)) return IntegerOf(text);
   return text;
 }
 
