@@ -33,6 +33,13 @@ TEST(NumberFormats, ShowNumbers) {
       {u"999999.5", {}, u"1,000,000"},
       {u"1.005", {.decimals = 2}, u"1.01"},
       {u"-0.004", {.decimals = 2}, u"-0.00"},
+      {u"150.385", {.decimals = 2}, u"150.39"},
+      {u"150.38499999999999", {.decimals = 2}, u"150.39"},  // as some calculate it
+      {u"150.3849", {.decimals = 2}, u"150.38"},
+      {u"-150.385", {.decimals = 2}, u"-150.39"},
+      {u"-2.7e-17", {.decimals = 2}, u"0.00"},
+      {u"1234567890.12", {.decimals = 6, .separators = SeparatorStyle::Point}, u"1234567890.120000"},
+      {u"2.5", {}, u"3"},
       {u"-1234.5",
        {.decimals = 2,
         .negative = NegativeStyle::RedParentheses,

@@ -12,9 +12,6 @@
 namespace scripting {
 namespace {
 
-// Numbers such as 1.005 lie a little below what was typed; this lifts them over the edge.
-constexpr double kRoundingAid = 1e-15;
-
 std::u16string_view TrimSpaces(std::u16string_view text) {
   const size_t first = text.find_first_not_of(u' ');
   if (first == text.npos) return {};
@@ -59,6 +56,13 @@ CJXQ_WideString FormatMagnitude(double number, int decimals, SeparatorStyle styl
   return text.append(point + 1, end);
 }
 
+// Numbers such as 1.005 lie a little below what was typed or calculated; this lifts them over the edge.
+double LiftHalves(double number, int decimals) {
+  // So much do a few calculations lose. No decimal that is shown may change by it.
+  const double lift = std::min(1e-15 * std::max(std::abs(number), 1.0), std::pow(10, -decimals - 2));
+  return std::abs(number) < lift ? 0 : number + std::copysign(lift, number);
+}
+
 // Both ends may lie outside the text.
 std::u16string_view TextBefore(std::u16string_view text, int end) {
   return text.substr(0, static_cast<size_t>(std::max(end, 0)));
@@ -98,7 +102,7 @@ double ReadDecimal(std::u16string_view text) {
 
 std::optional<FormattedNumber> FormatNumber(std::u16string_view value, const NumberFormat& format) {
   value = TrimSpaces(value);
-  const double number = ReadDecimal(value) + (format.decimals > 0 ? kRoundingAid : 0);
+  const double number = LiftHalves(ReadDecimal(value), format.decimals);
   if (value.empty() || std::isnan(number)) return {};
 
   CJXQ_WideString text = FormatMagnitude(number, format.decimals, format.separators);
@@ -112,7 +116,7 @@ std::optional<FormattedNumber> FormatNumber(std::u16string_view value, const Num
 std::optional<CJXQ_WideString> FormatPercent(std::u16string_view value, int decimals,
                                              SeparatorStyle separators) {
   value = TrimSpaces(value);
-  const double number = 100 * ReadDecimal(value) + (decimals > 0 ? kRoundingAid : 0);
+  const double number = LiftHalves(100 * ReadDecimal(value), decimals);
   if (value.empty() || !std::isfinite(number)) return {};
   CJXQ_WideString text = FormatMagnitude(number, decimals, separators);
   if (number < 0) text.insert(0, 1, u'-');
