@@ -56,6 +56,39 @@ CJXQ_WideString FormatMagnitude(double number, int decimals, SeparatorStyle styl
   return text.append(point + 1, end);
 }
 
+constexpr std::u16string_view kMarks = u".,";
+
+// "1,234" and "12.345.678", but not "0,125" or "12.05.2024".
+bool IsInThousands(std::u16string_view number, char16_t mark) {
+  constexpr size_t kGroup = 3;
+  size_t end = number.find(mark);
+  if (end == number.npos || end == 0 || end > kGroup || number[0] == u'0') return false;
+  for (; end < number.size(); end += 1 + kGroup) {
+    const std::u16string_view group = number.substr(end + 1, kGroup);
+    if (number[end] != mark || group.size() < kGroup || group.find_first_of(kMarks) != group.npos)
+      return false;
+  }
+  return true;
+}
+
+// `number` has digits and marks only. Of marks of two kinds, the last is the decimal one.
+void DropThousandsMarks(std::u16string& number) {
+  const size_t last = number.find_last_of(kMarks);
+  if (last == number.npos) return;
+  const char16_t mark = number[last], other = mark == u',' ? u'.' : u',';
+  if (IsInThousands(std::u16string_view(number).substr(0, last), other)) {
+    std::erase(number, other);
+  } else if ((mark == u',' || number.find(mark) != last) && IsInThousands(number, mark)) {
+    std::erase(number, mark);
+  }
+}
+
+// A stored value, where a comma marks decimals unless the format says otherwise.
+CJXQ_WideString PlainValue(std::u16string_view value, SeparatorStyle separators) {
+  const bool has_decimal_comma = DecimalMark(separators) == u',' && value.find(u'.') == value.npos;
+  return has_decimal_comma ? CJXQ_WideString(value) : WithoutThousandsMarks(value);
+}
+
 // Numbers such as 1.005 lie a little below what was typed or calculated; this lifts them over the edge.
 double LiftHalves(double number, int decimals) {
   // So much do a few calculations lose. No decimal that is shown may change by it.
@@ -100,9 +133,24 @@ double ReadDecimal(std::u16string_view text) {
   return result.ec == std::errc::result_out_of_range ? std::numeric_limits<double>::quiet_NaN() : number;
 }
 
+CJXQ_WideString WithoutThousandsMarks(std::u16string_view text) {
+  std::u16string result, number;
+  const auto end_number = [&] {
+    DropThousandsMarks(number);
+    result += std::exchange(number, {});
+  };
+  for (const char16_t c : text) {
+    const bool is_in_number = base::IsAsciiDigit(c) || kMarks.find(c) != kMarks.npos;
+    if (!is_in_number) end_number();
+    (is_in_number ? number : result) += c;
+  }
+  end_number();
+  return CJXQ_WideString(result);
+}
+
 std::optional<FormattedNumber> FormatNumber(std::u16string_view value, const NumberFormat& format) {
   value = TrimSpaces(value);
-  const double number = LiftHalves(ReadDecimal(value), format.decimals);
+  const double number = LiftHalves(ReadDecimal(PlainValue(value, format.separators)), format.decimals);
   if (value.empty() || std::isnan(number)) return {};
 
   CJXQ_WideString text = FormatMagnitude(number, format.decimals, format.separators);
@@ -116,7 +164,7 @@ std::optional<FormattedNumber> FormatNumber(std::u16string_view value, const Num
 std::optional<CJXQ_WideString> FormatPercent(std::u16string_view value, int decimals,
                                              SeparatorStyle separators) {
   value = TrimSpaces(value);
-  const double number = LiftHalves(100 * ReadDecimal(value), decimals);
+  const double number = LiftHalves(100 * ReadDecimal(PlainValue(value, separators)), decimals);
   if (value.empty() || !std::isfinite(number)) return {};
   CJXQ_WideString text = FormatMagnitude(number, decimals, separators);
   if (number < 0) text.insert(0, 1, u'-');
@@ -148,8 +196,9 @@ NumberKeystroke CheckNumberKeystroke(CPDFSDK_FieldActionData& event, SeparatorSt
                                      std::optional<NegativeStyle> negative) {
   const bool is_red = negative && IsRed(*negative);
   if (event.will_commit) {
-    const bool is_numeric = IsNumericText(event.value);
-    return {is_numeric, is_numeric && is_red && ReadDecimal(event.value) < 0};
+    const CJXQ_WideString value = PlainValue(event.value, separators);
+    const bool is_numeric = IsNumericText(value);
+    return {is_numeric, is_numeric && is_red && ReadDecimal(value) < 0};
   }
 
   const int start = event.selection_start;

@@ -32,6 +32,9 @@ struct NumberFormat {
   bool has_currency_first = false;
 };
 
+// "1,234.50" is 1234.50, "1,200" 1200, and "1.234,5" 1234,5. "1,5", "0,125" and "1.200" stay.
+CJXQ_WideString WithoutThousandsMarks(std::u16string_view text);
+
 struct FormattedNumber {
   CJXQ_WideString text;
   bool is_negative = false;

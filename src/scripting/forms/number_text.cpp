@@ -3,65 +3,30 @@
 #include <algorithm>
 #include <charconv>
 #include <string>
-#include <utility>
 
 #include "base/ascii.h"
 #include "pdf/core/navigation/actions.h"
 #include "pdf/form/model/form_field.h"
+#include "scripting/formats/number_formats.h"
 
 namespace scripting {
 namespace {
 
 constexpr std::u16string_view kMarks = u".,";
 
-// "1,234" and "12.345.678", but not "0,125" or "12.05.2024".
-bool IsInThousands(std::u16string_view number, char16_t mark) {
-  constexpr size_t kGroup = 3;
-  size_t end = number.find(mark);
-  if (end == number.npos || end == 0 || end > kGroup || number[0] == u'0') return false;
-  for (; end < number.size(); end += 1 + kGroup) {
-    const std::u16string_view group = number.substr(end + 1, kGroup);
-    if (number[end] != mark || group.size() < kGroup || group.find_first_of(kMarks) != group.npos)
-      return false;
-  }
-  return true;
-}
-
-// `number` has digits and marks only. Of marks of two kinds, the last is the decimal one.
-void DropThousandsMarks(std::u16string& number) {
-  const size_t last = number.find_last_of(kMarks);
-  if (last == number.npos) return;
-  const char16_t mark = number[last], other = mark == u',' ? u'.' : u',';
-  if (IsInThousands(std::u16string_view(number).substr(0, last), other)) {
-    std::erase(number, other);
-  } else if ((mark == u',' || number.find(mark) != last) && IsInThousands(number, mark)) {
-    std::erase(number, mark);
-  }
-}
-
-std::u16string WithoutThousandsMarks(std::u16string_view text) {
-  std::u16string result, number;
-  const auto end_number = [&] {
-    DropThousandsMarks(number);
-    result += std::exchange(number, {});
-  };
-  for (const char16_t c : text) {
-    const bool is_in_number = base::IsAsciiDigit(c) || kMarks.find(c) != kMarks.npos;
-    if (!is_in_number) end_number();
-    (is_in_number ? number : result) += c;
-  }
-  end_number();
-  return result;
-}
-
-// Such fields take no marks between thousands, and maybe a comma before the decimals.
-bool HasNumberFormat(const CJXQPDF_FormField& field) {
+// Whether the field has a number format that writes a comma before the decimals.
+bool HasDecimalComma(const CJXQPDF_FormField& field) {
   CJXQPDF_Dictionary* const actions = field.FormFieldGetAdditionalAction();
-  const auto calls_it = [&](pdf::Trigger trigger) {
+  const auto names_it = [&](pdf::Trigger trigger) {
     const CJXQ_WideString script = ActionGetJavaScript(CJXQPDF_AdditionalActions(actions).GetAction(trigger));
-    return script.Find(u"AFNumber_") >= 0 || script.Find(u"AFPercent_") >= 0;
+    const int call = std::max(script.Find(u"AFNumber_"), script.Find(u"AFPercent_"));
+    if (call < 0) return false;
+    // The second argument is the separator style. One that is no plain number may be any.
+    CJXQ_WideString style = script.MidFrom(script.Find(u",", call) + 1);
+    style.TrimLeft();
+    return std::u16string_view(u"014").find(style.Left(1)) == std::u16string_view::npos;
   };
-  return actions && (calls_it(pdf::Trigger::KeyStroke) || calls_it(pdf::Trigger::Format));
+  return actions && (names_it(pdf::Trigger::KeyStroke) || names_it(pdf::Trigger::Format));
 }
 
 // Longer ones are telephone numbers, whose plus must stay.
@@ -134,7 +99,8 @@ NumberText TextToNumber(std::u16string_view text) {
 }
 
 NumberText ReadFieldNumber(const CJXQPDF_FormField& field, std::u16string_view text) {
-  if (HasNumberFormat(field)) return TextToNumber(text);
+  const bool has_comma_only = text.find(u',') != text.npos && text.find(u'.') == text.npos;
+  if (has_comma_only && HasDecimalComma(field)) return TextToNumber(text);
   NumberText result = TextToNumber(WithoutThousandsMarks(text));
   // Scripts copy telephone numbers such as "912.345.678", which have to keep their points.
   if (std::ranges::count(text, u'.') > 1 && text.find(u',') == text.npos) result.is_number = false;

@@ -135,6 +135,8 @@ TEST(OrderForms, CountWhatPeopleWriteAsNumbers) {
       {.name = "weight", .format = "AFNumber_Format(3, 2, 0, 0, '', true)"},
       {.name = "sum", .calculate = "AFSimple_Calculate('SUM', 'plain, weight')"},
       {.name = "more", .calculate = "event.value = getField('plain').value + 1"},
+      {.name = "price", .format = "AFNumber_Format(2, 0, 0, 0, '$', true)"},
+      {.name = "higher", .calculate = "event.value = getField('price').value + 1"},
   });
   const struct {
     const char16_t *plain, *weight, *sum, *more;
@@ -159,6 +161,11 @@ TEST(OrderForms, CountWhatPeopleWriteAsNumbers) {
     form.Fill(u"plain", c.plain);
     EXPECT_EQ(form.Value(u"sum"), c.sum) << testing::PrintToString(c.plain);
     EXPECT_EQ(form.Value(u"more"), c.more) << testing::PrintToString(c.plain);
+  }
+  for (const auto& [price, higher] :
+       {std::pair(u"12,000", u"12001"), {u"1,234.50", u"1235.5"}, {u"1,5", u"2.5"}}) {
+    EXPECT_TRUE(form.Fill(u"price", price));
+    EXPECT_EQ(form.Value(u"higher"), higher);
   }
 }
 
