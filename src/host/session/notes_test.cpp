@@ -371,11 +371,12 @@ TEST(FreeText, AllNotesOfAPageAreSelectedAlsoThoseThatNobodyHasPressed) {
   session.host.ChooseNoteTool(kTextBox);
   session.host.Click(0, {70, 132}, pdf::kCtrlKey);
   session.host.Press('A', pdf::kCtrlKey);
+  const std::vector<pdf::AnnotPtr> before = session.view().GetAnnotList()->GetAnnots();
   session.host.Press(pdf::key::kDelete);
   ASSERT_EQ(session.view().GetAnnots().size(), 1);
   EXPECT_EQ(session.Contents(), u"Locked");
   session.UndoAll();
-  EXPECT_EQ(session.view().GetAnnots().size(), 3);
+  EXPECT_EQ(session.view().GetAnnotList()->GetAnnots(), before) << "in another order they would cover others";
 }
 
 // As an application asks that only has the handlers.

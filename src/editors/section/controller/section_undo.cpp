@@ -63,16 +63,20 @@ bool Show(CJXQPDF_PageSectionEditCtrl& controller, const Sections& changed, bool
 
 }  // namespace
 
+editors::SectionIds SectionChangeUndoAction::GetInOrder(bool to_delete) const {
+  return to_delete ? editors::SectionIds(sections_.rbegin(), sections_.rend()) : sections_;
+}
+
 bool CSectionDeleteUndoAction::Apply(bool deleted) const {
   const std::lock_guard lock(controller_.GetLock());
-  const Sections changed = editors::ChangeSections(controller_, sections_,
+  const Sections changed = editors::ChangeSections(controller_, GetInOrder(deleted),
                                                    [&](Section& section) { SetDeleted(section, deleted); });
   return Show(controller_, changed, as_group_, /*focus=*/nullptr);
 }
 
 bool CSectionPasteUndoAction::Apply(bool pasted) const {
   const std::lock_guard lock(controller_.GetLock());
-  const Sections changed = editors::ChangeSections(controller_, sections_, [&](Section& section) {
+  const Sections changed = editors::ChangeSections(controller_, GetInOrder(!pasted), [&](Section& section) {
     if (pasted) {
       section.RestoreAnnot();
     } else {
@@ -254,7 +258,7 @@ bool CSectionAddUndoAction::Apply(bool added) const {
 }
 
 bool CFreeTextBatchDeleteUndoAction::Apply(bool deleted) const {
-  const Sections changed = editors::ChangeSections(controller_, sections_,
+  const Sections changed = editors::ChangeSections(controller_, GetInOrder(deleted),
                                                    [&](Section& section) { SetDeleted(section, deleted); });
   if (changed.empty()) return false;
   RepaintPageArea(changed.front()->GetPageView(), {}, 0);

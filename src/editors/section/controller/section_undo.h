@@ -31,6 +31,8 @@ class SectionChangeUndoAction : public IJXQPDF_EditUndoRedo {
   SectionChangeUndoAction(CJXQPDF_PageSectionEditCtrl& controller, editors::SectionIds sections)
       : controller_(controller), sections_(std::move(sections)) {}
   virtual bool Apply(bool done) const = 0;
+  // Notes leave last to first and come back first to last, so that each finds its old place among the others.
+  editors::SectionIds GetInOrder(bool to_delete) const;
 
   CJXQPDF_PageSectionEditCtrl& controller_;
   const editors::SectionIds sections_;
