@@ -428,8 +428,7 @@ bool Section::OnEndKey(pdf::EventFlags keys) {
 
 void Section::SetFocus(bool on) {
   has_focus_ = on;
-  // Without the focus, the frame may be dragged. What typed words have just reached is not theirs.
-  if (!edit_.CanUndo() && !edit_.CanRedo()) FindCompanions();
+  FindCompanions();  // without the focus, the frame may be dragged
   if (on) {
     EndBeforeNeighbours();
     StayOnPage();

@@ -21,6 +21,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <vector>
 
 #include "editors/section/drawn_bullets.h"
@@ -377,6 +378,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   bool IsFilled(const CJXQ_FloatRect& gap) const;
   void StayOnPage();
   void FindCompanions();
+  std::vector<std::shared_ptr<CJXQPDF_Annot>> GetAnnotationsOnText() const;
 
   // ---- section_input.cpp ----
   bool AcceptsText() const;  // a selected box only takes text that replaces a selection
@@ -418,6 +420,8 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   editors::RoomBelow room_below_;
   editors::WordMarks word_marks_;
   std::unique_ptr<editors::AnnotationsOnText> annotations_on_text_;
+  // Dictionaries of annotations that the text reached by its latest change. They don't go with its words.
+  std::unordered_set<const void*> reached_;
   editors::DrawnBullets bullets_;
   editors::LinesOnWords lines_on_words_;
   float right_ = 0;                                       // of its longest line, before the latest change

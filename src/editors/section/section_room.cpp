@@ -50,27 +50,37 @@ std::vector<Neighbour> Section::GetNeighbours() const {
 
 void Section::FindCompanions() {
   if (!page_view_ || !GetPDFPage() || GetAnnot() || is_vertical_ || edit_.GetTotalWords() <= 0) return;
-  const editors::TurnedBox box = GetTurnedBox();
-  bullets_.Find(edit_.GetVariableText(), box, *GetPDFPage(), loan_.GetAll(), word_marks_);
-  lines_on_words_.Find(edit_.GetVariableText(), box, *GetPDFPage(), GetTextsAround().objects, word_marks_);
+  if (!edit_.CanUndo() && !edit_.CanRedo()) {  // else the words may have reached those of others
+    const editors::TurnedBox box = GetTurnedBox();
+    bullets_.Find(edit_.GetVariableText(), box, *GetPDFPage(), loan_.GetAll(), word_marks_);
+    lines_on_words_.Find(edit_.GetVariableText(), box, *GetPDFPage(), GetTextsAround().objects, word_marks_);
+  }
   FindAnnotationsOnText();
 }
 
-void Section::FindAnnotationsOnText() {
-  if (!page_view_ || !GetPDFPage() || GetAnnot() || is_vertical_ || edit_.GetTotalWords() <= 0) return;
-  const editors::TurnedBox box = GetTurnedBox();
+std::vector<pdf::AnnotPtr> Section::GetAnnotationsOnText() const {
+  std::vector<pdf::AnnotPtr> found;
+  if (!page_view_ || !GetPDFPage() || GetAnnot() || is_vertical_ || edit_.GetTotalWords() <= 0) return found;
   const CJXQPDF_AnnotList* const annotations = page_view_->GetAnnotList();
-  if (!annotations) return;
-  const Neighbour text{.key = this, .on_page = box.ToPage().TransformRect(GetContentRect()), .move = {}};
-  for (const pdf::AnnotPtr& annot : annotations->GetAnnots()) {
+  if (!annotations) return found;
+  const Neighbour text{
+      .key = this, .on_page = GetTurnedBox().ToPage().TransformRect(GetContentRect()), .move = {}};
+  std::ranges::copy_if(annotations->GetAnnots(), std::back_inserter(found), [&](const pdf::AnnotPtr& annot) {
     const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
-    if (kind == "Popup" || kind == "Widget" || !editors::TextUnder(AnnotGetRectFromDict(*annot), {&text, 1}))
+    return kind != "Popup" && kind != "Widget" &&
+           editors::TextUnder(AnnotGetRectFromDict(*annot), {&text, 1});
+  });
+  return found;
+}
+
+void Section::FindAnnotationsOnText() {
+  for (const pdf::AnnotPtr& annot : GetAnnotationsOnText()) {
+    if (reached_.contains(&annot->GetDict()) || (observer_ && observer_->BelongsToOther(*this, *annot)))
       continue;
-    if (observer_ && observer_->BelongsToOther(*this, *annot)) continue;
     if (!annotations_on_text_)
       annotations_on_text_ =
           std::make_unique<editors::AnnotationsOnText>(edit_.GetVariableText(), word_marks_);
-    annotations_on_text_->Add(annot, box);
+    annotations_on_text_->Add(annot, GetTurnedBox());
   }
 }
 
@@ -85,9 +95,13 @@ void Section::TakeCompanionsAlong() {
   const bool have_lines_changed =
       lines_on_words_.Follow(edit_.GetVariableText(), GetTurnedBox(), *GetPDFPage());
   if (have_bullets_moved || have_lines_changed) RepaintPageArea(page_view_, {}, 0);
-  if (!annotations_on_text_) return;
-  annotations_on_text_->Follow(
-      GetTurnedBox(), [&](CJXQPDF_Annot& annot) { editors::TellAnnotationMoved(*page_view_, annot); });
+  if (annotations_on_text_) {
+    annotations_on_text_->Follow(
+        GetTurnedBox(), [&](CJXQPDF_Annot& annot) { editors::TellAnnotationMoved(*page_view_, annot); });
+  }
+  reached_.clear();
+  for (const pdf::AnnotPtr& annot : GetAnnotationsOnText())
+    if (!TakesAlong(&annot->GetDict())) reached_.insert(&annot->GetDict());
 }
 
 int Section::CountLines() const { return edit_.GetVariableText().CountRows(); }

@@ -137,6 +137,54 @@ TEST(TextEditor, ANoteStaysWhenWhatWasTypedBeforeItIsTakenBack) {
   EXPECT_EQ(note->GetRectFor("Rect").left, 105);
 }
 
+struct NotedSession : test::EditSession {
+  explicit NotedSession(std::string_view rect, const std::string& text =
+                                                   "20 150 Td (Text at the quay) Tj "
+                                                   "0 -12 Td (and in the harbour) Tj")
+      : test::EditSession("BT /F 10 Tf " + text + " ET",
+                          "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>"
+                          "/Annots[<</Subtype/Square/Rect[" +
+                              std::string(rect) + "]>>]"),
+        note(view.GetAnnotList()->GetAnnots().at(0)),
+        text(Handle(0)),
+        editor(dynamic_cast<CJXQPDF_TextEditor&>(*manager().GetEditorByKind(editors::Kind::Text))) {}
+  CJXQ_FloatRect Place() const { return note->GetDict().GetRectFor("Rect"); }
+  std::string ContentAtRest() {
+    manager().DeselectAllOnPage(&view);
+    return Content();
+  }
+
+  const std::shared_ptr<CJXQPDF_Annot> note;
+  CJXQPDF_EditHandle& text;
+  CJXQPDF_TextEditor& editor;
+};
+
+TEST(TextEditor, ANoteFollowsItsWordAlsoIfItCameAfterTheFirstEdit) {
+  NotedSession session("70 146 92 160");  // on "quay"
+  const auto type = [&](char32_t letter) {
+    session.Click({21, 154});
+    session.view.OnChar(letter, 0);
+    session.manager().DeselectAllOnPage(&session.view);
+  };
+  ASSERT_TRUE(session.view.PageViewDeleteAnnot(*session.note));
+  type('W');
+  ASSERT_TRUE(session.view.PageViewRestoreAnnot(session.note));
+  type('W');
+  EXPECT_NEAR(session.Place().left, 79.4, 0.1) << "by the width of a letter";
+}
+
+TEST(TextEditor, ANoteStaysWhenATextLeavesItAgain) {
+  NotedSession session("20 84 92 110");
+  ASSERT_TRUE(session.editor.SelectHandle(&session.text, /*notify=*/true));
+  CJXQ_FloatRect rect = session.text.GetObjectRect();
+  rect.Translate(0, -50);
+  session.editor.Move(&session.text, rect, /*bind_to_table=*/false, editors::Undoable::Yes);
+  session.manager().DeselectAllOnPage(&session.view);
+  session.Click({21, 104});
+  session.undo.Undo();
+  EXPECT_EQ(session.Place().bottom, 84);
+}
+
 TEST(TextEditor, TheWordsOfABlockCanBeReadWithoutOpeningIt) {
   TextSession session;
   const auto* const block = CJXQPDF_TextEditor::AsTextHandle(session.Block(u"First"));
