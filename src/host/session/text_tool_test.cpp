@@ -963,6 +963,9 @@ TEST(TextTool, SpacesBetweenWordsAreCopiedAsBlanks) {
       {"[(T)-300(o)-300(n)-300(e)-300(s)-900(o)-300(f)]TJ", u"Tones of"},
       {"[(T)-300(o)-300(n)-300(e)-300(s)]TJ", u"Tones"},
   };
+      // An accent is narrower than its letter, and is drawn before or behind it.
+      {"(Ru) Tj 18.34 0 Td (\\230) Tj -3 0 Td (me) Tj", u"Ru\u02DCme"},
+      {"(Rum) Tj 18.34 0 Td (\\230) Tj 7 0 Td (e) Tj", u"Rum\u02DCe"},
   for (const auto& [text, copied] : cases) {
     SCOPED_TRACE(text);
     const test::TestDocument document(PageOfText("BT /F 12 Tf 50 500 Td " + text + " ET").bytes);

@@ -50,13 +50,15 @@ std::vector<LetterGap> MeasureGaps(const Converter::Words& words, CPWL_FontMap& 
     const CJXQPVT_Word& next = words[i];
     if (!editors::HasOwnGlyph(next)) continue;
     const CJXQPVT_Word* const word = last;
-    const bool is_mark_within = word && next.width == 0 && next.x < word->x + word->width;
-    if (!is_mark_within) last = &next;
+    const bool is_within = word && next.x + next.width < word->x + word->width;  // a mark, or an accent
+    if (!is_within) last = &next;
     if (!word || word->character == u' ' || next.character == u' ' || next.continues_cluster) continue;
     const float scale = std::abs(static_cast<float>(word->props.horz_scale)) * editors::kPerCent;
     const float unit = scale * word->font_size * editors::kEm;
     if (unit <= 0) continue;
-    const float width = next.x - (word->x + word->width + scale * word->props.char_space);
+    // An accent that is drawn before its letter stands above the middle of it.
+    const float begin = i + 1 < words.size() ? std::min(next.x, words[i + 1].x) : next.x;
+    const float width = begin - (word->x + word->width + scale * word->props.char_space);
     gaps.push_back({i, width / unit, base::RoundToInt(next.width / unit),
                     SpaceOfFont(fonts, word->font_index).value_or(0),
                     word->character == u'.' && next.character == u'.'});
