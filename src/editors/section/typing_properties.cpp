@@ -258,7 +258,7 @@ std::optional<float> SpaceOfBlanks(CJXQ_Edit& edit, const CJXQPVT_WordPlace& pla
 std::optional<float> WidthOfGaps(CPWL_FontMap& fonts, CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
   constexpr int kMostWords = 200;
   // In font sizes. Narrower ones are thin, as before a unit, and wider ones set things apart.
-  constexpr float kNarrowest = 0.2f, kWidest = 0.7f;
+  constexpr float kNarrowest = 0.19f, kWidest = 0.7f;
   const auto word_at = [&](int index) {
     const std::optional<CJXQPVT_Word> word = edit.GetWordAt({place.section, 0, index});
     return word && word->place.word == index ? word : std::nullopt;

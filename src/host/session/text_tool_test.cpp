@@ -415,6 +415,7 @@ TEST(TextTool, TypedBlanksThatAFontLacksAreAsWideAsTheGapsAround) {
                {"[(Over )-9(the )-9(hills )-9(and )-9(away)]", "278", "002E", 2.87f},
                // Thin ones, as before a unit, are none between words.
                {"[(Over)-180(the)-180(hills)-180(and)-180(away)]", "0", "002E", 2.5f},
+               {"[(Over)-200(the)-200(hills)-200(and)-200(away)]", "0", "002E", 2},
                // These have the name of a tab.
                {"[(Over.the.hills.and.away)]", "0", "0009", 4.5f}};
   for (const auto& c : cases) {
@@ -962,10 +963,10 @@ TEST(TextTool, SpacesBetweenWordsAreCopiedAsBlanks) {
       {"(Tone) Tj 4 Tc [(so)333(fac)333] TJ 0 Tc (larinet) Tj", u"Tones of a clarinet"},
       {"[(T)-300(o)-300(n)-300(e)-300(s)-900(o)-300(f)]TJ", u"Tones of"},
       {"[(T)-300(o)-300(n)-300(e)-300(s)]TJ", u"Tones"},
-  };
       // An accent is narrower than its letter, and is drawn before or behind it.
       {"(Ru) Tj 18.34 0 Td (\\230) Tj -3 0 Td (me) Tj", u"Ru\u02DCme"},
       {"(Rum) Tj 18.34 0 Td (\\230) Tj 7 0 Td (e) Tj", u"Rum\u02DCe"},
+  };
   for (const auto& [text, copied] : cases) {
     SCOPED_TRACE(text);
     const test::TestDocument document(PageOfText("BT /F 12 Tf 50 500 Td " + text + " ET").bytes);
