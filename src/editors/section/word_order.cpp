@@ -8,6 +8,7 @@
 #include "base/function_ref.h"
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
+#include "base/utf8.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/reading_order.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -138,11 +139,14 @@ struct Cluster {
 void SortClusters(Words& words, base::FunctionRef<bool(const CJXQPVT_Word&, const CJXQPVT_Word&)> ends,
                   base::FunctionRef<bool(const CJXQPVT_Word&)> has_place) {
   std::vector<Cluster> clusters(1);
-  for (size_t i = 0; i < words.size(); ++i) {
+  const auto is_second_half = [&](size_t i) { return base::IsLowSurrogate(words[i].character); };
+  for (size_t i = 0, letter = 0; i < words.size(); ++i) {
     Cluster& cluster = clusters.back();
     cluster.end = i + 1;
     if (has_place(words[i])) cluster.x = std::min(cluster.x, words[i].x);
-    if (i + 1 < words.size() && ends(words[i], words[i + 1])) clusters.push_back({.begin = i + 1});
+    if (!is_second_half(i)) letter = i;
+    if (i + 1 < words.size() && !is_second_half(i + 1) && ends(words[letter], words[i + 1]))
+      clusters.push_back({.begin = i + 1});
   }
   if (std::ranges::is_sorted(clusters, {}, &Cluster::x)) return;
   std::ranges::stable_sort(clusters, {}, &Cluster::x);

@@ -28,4 +28,19 @@ TEST(WordOrder, ArabicMarksStayWithTheLetterTheyStandOn) {
   }
 }
 
+// The letters of formulas take two words each. These are scripts above each other, behind the letter at 0.
+TEST(WordOrder, LettersOfTwoWordsStayWhole) {
+  const std::u16string base = u"\U0001D447", upper = u"\U0001D457", lower = u"\U0001D45A";
+  std::vector<CJXQPVT_Word> words;
+  const auto draw = [&](const std::u16string& letter, float x, float width) {
+    words.push_back({.character = letter[0], .code_point = 1, .x = x, .width = width});
+    words.push_back({.character = letter[1], .x = x});
+  };
+  draw(base, 0, 10);
+  draw(upper, 11, 3);
+  draw(lower, 10, 6);
+  editors::OrderByPlace(words);
+  EXPECT_EQ(editors::TextOf(words), base + upper + lower);
+}
+
 }  // namespace

@@ -152,9 +152,11 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertWords(const Place& place, std::spa
       if (before && base::IsHighSurrogate(before->character)) {
         character = base::CombineSurrogates(before->character, words[i].character);
         added.push_back(MakeWord(words[i], character));
-        CJXQPVT_WordInfo& first_half = i > 0 ? added[i - 1] : *before;
-        first_half.font_index = added.back().font_index;
-        first_half.props = added.back().props;
+        CJXQPVT_WordInfo *from = &added.back(), *to = i > 0 ? &added[i - 1] : before;
+        // Of a letter from a page, the first half knows where on its line it stands.
+        if (i > 0 && words[i - 1].props) std::swap(from, to);
+        to->font_index = from->font_index;
+        to->props = from->props;
         continue;
       }
     }

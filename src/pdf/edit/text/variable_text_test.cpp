@@ -328,6 +328,21 @@ TEST(VariableText, RichWordsKeepTheirPropertiesAndHeights) {
   EXPECT_EQ(text.Word(2).x, 17.5f);  // stretched to the width of the second line
 }
 
+TEST(VariableText, ALetterOfAPageStaysWhereItsFirstHalfStood) {
+  TypewriterText text(100);
+  text.SetRichText(true);
+  text.Initialize();
+  const CJXQPVT_WordProps second{.font_index = 0, .font_size = 10};
+  CJXQPVT_WordProps first = second;
+  first.extra_advance = 3;
+  const std::u16string letter = u"\U0001D447";
+  text.InsertWords({0, 0, -1}, std::array<pdf::NewWord, 3>{{{.character = letter[0], .props = &first},
+                                                            {.character = letter[1], .props = &second},
+                                                            {.character = u'a', .props = &second}}});
+  text.RearrangeAll();
+  EXPECT_EQ(text.Word(2).x, 13);
+}
+
 TEST(VariableText, StretchedLinesAreAsWideAsTheWidestWhateverTheyWereBefore) {
   for (const int scale : {100, 50}) {
     SCOPED_TRACE(scale);
