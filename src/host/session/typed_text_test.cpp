@@ -185,6 +185,44 @@ TEST(TypedText, ArabicLettersJoinWhateverTheFontKnows) {
   }
 }
 
+// Subsets often draw more letters than their "ToUnicode" has.
+TEST(TypedText, WordsThatGetAnotherFontOfTheDocumentCanBeFound) {
+  CJXQ_Font face;
+  face.LoadSubstitute({.name = u"DejaVu Sans"});
+  test::PdfBuilder pdf;
+  const std::string map = pdf.AddStream(
+      "", "1 begincodespacerange <0000> <FFFF> endcodespacerange 1 beginbfchar <0024> <0041> endbfchar");
+  const std::string subset = pdf.Add(
+      "<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+DejaVuSans/Encoding/Identity-H/ToUnicode " + map +
+      "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+DejaVuSans/CIDSystemInfo"
+      "<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/DW 600/FontDescriptor<</Type/FontDescriptor"
+      "/FontName/ABCDEF+DejaVuSans/Flags 4/FontFile2 " +
+      pdf.AddStream("", base::AsText(face.GetFontData())) + ">>>>]>>");
+  pdf.AddPage("BT /S 12 Tf 50 540 Td <0024> Tj /H 12 Tf 0 -40 Td (Room) Tj ET",
+              "/MediaBox[0 0 400 600]/Resources<</Font<</S " + subset +
+                  "/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>");
+  const test::TestDocument document(pdf.Build());
+  {
+    host::ScriptedHost host(*document);
+    host::SetContentEditing(host, true);
+    host.Click(0, {60, 503}, 0, /*times=*/3);
+    ASSERT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kFont, .font_name = u"DejaVu Sans"}));
+    host.Commit();
+  }
+  CJXQPDF_Page page;
+  page.Load(document.get(), document->GetPage(0));
+  page.ParseContent();
+  const CJXQPDF_TextObject& room = *page.GetObjects().back()->AsText();
+  EXPECT_EQ(room.GetFont()->GetBaseFont(), "ABCDEF+DejaVuSans");
+  std::u16string_view letters = u"Room";
+  for (const uint32_t code : room.GetCharCodes()) {
+    ASSERT_FALSE(letters.empty());
+    EXPECT_TRUE(room.GetFont()->IsCodeMappedTo(letters[0], code));
+    letters.remove_prefix(1);
+  }
+  EXPECT_TRUE(letters.empty());
+}
+
 // Text in several fonts, each with its first letter as its name.
 class MixedFonts {
  public:

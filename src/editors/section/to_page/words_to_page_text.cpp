@@ -243,13 +243,16 @@ class PageTextMaker {
     return text;
   }
 
-  // What was typed is to be found in the saved file, too.
+  // What was typed, or has another font, is to be found in the saved file, too.
   void TeachFont(Run run, const pdf::FontPtr& font) {
     CJXQPDF_Document* const document = fonts_.OwnerDocument();
     if (!document) return;
     for (const CJXQPVT_Word& word : run) {
-      const bool is_typed = word.props.on_page.glyph == 0 && word.code_point != 0;
-      if (!is_typed || word.props.HasStyle(word_style::kOtherText) || word.continues_cluster) continue;
+      const editors::PageGlyph* const glyph = section_.GetPageGlyphs().Find(word);
+      const bool is_new = !glyph || glyph->opened.props.font_index != word.props.font_index;
+      if (!is_new || word.code_point == 0 || word.props.HasStyle(word_style::kOtherText) ||
+          word.continues_cluster)
+        continue;
       std::u16string letter;
       base::AppendUtf16CodePoint(letter,
                                  word.right_to_left ? MirroredChar(word.code_point) : word.code_point);
