@@ -348,6 +348,28 @@ TEST(FontMap, LettersThatASubsetLacksAreOfItsKind) {
   }
 }
 
+// A subset without "ToUnicode", whose codes only its encoding names. Its "StemV" is that of a bold one.
+TEST(FontMap, LettersBesideThoseOfARegularSubsetAreNotBold) {
+  CJXQ_Font face;
+  ASSERT_TRUE(face.LoadSubstitute({.name = u"Liberation Sans"}));
+  std::string no_others;
+  for (char code = '0'; code <= 'z'; ++code) no_others += "/space";
+  test::PdfBuilder pdf;
+  pdf.AddToCatalog(
+      "/Sub<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+F1/FirstChar 1/LastChar 3/Widths[722 222 222]"
+      "/Encoding<</Differences[1/H/i/l 48" +
+      no_others +
+      "]>>/FontDescriptor<</Type/FontDescriptor/FontName/ABCDEF+F1/Flags 32"
+      "/StemV 144/FontFile2 " +
+      pdf.AddStream("", base::AsText(face.GetFontData())) + ">>>>");
+  test::TestDocument document(pdf.Build());
+  CPWL_FontMap fonts(*document);
+  const pdf::FontPtr found =
+      fonts.GetFontByIndex(fonts.GetLookalikeFontIndex(U'Ł', AddSubset(fonts, *document)));
+  ASSERT_TRUE(found);
+  EXPECT_FALSE(found->GetFace().IsBold());
+}
+
 // They were embedded larger or smaller than the installed face has them.
 TEST(FontMap, LettersBesideThoseThatStoodInForOthersAreAsLarge) {
   const test::ScratchFolder folder;

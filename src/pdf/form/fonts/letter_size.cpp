@@ -45,9 +45,14 @@ float RatioOf(const CJXQPDF_Font& font, const CJXQ_Font& other, std::u16string_v
 uint32_t pdf::CodeOfLetter(const CJXQPDF_Font& font, char16_t letter) {
   const uint32_t code = font.CharCodeFromUnicode(letter);
   if (code != kNoCharCode && code != 0) return code;
-  const bool is_ascii = !font.AsCIDFont() && font.GlyphForCharCode(letter).index > 0 &&
-                        font.UnicodeFromCharCode(letter) == std::u16string_view(&letter, 1);
-  return is_ascii ? letter : kNoCharCode;
+  if (font.AsCIDFont()) return kNoCharCode;
+  constexpr uint32_t kByteCodes = 256;
+  for (uint32_t named = 0; named < kByteCodes; ++named) {
+    if (font.GlyphForCharCode(named).index > 0 &&
+        font.UnicodeFromCharCode(named) == std::u16string_view(&letter, 1))
+      return named;
+  }
+  return kNoCharCode;
 }
 
 std::optional<float> pdf::MeasureLetterSize(const CJXQPDF_Font& font, const CJXQ_Font& installed) {
