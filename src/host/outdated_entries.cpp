@@ -67,6 +67,36 @@ const CJXQPDF_Array* ElementsOf(const CJXQPDF_Dictionary& page, const CJXQPDF_Di
   return entry && entry->key == key && entry->value ? entry->value->AsArray() : nullptr;
 }
 
+bool HoldsMark(const CJXQPDF_Dictionary& element, const CJXQPDF_Dictionary& page, int mark) {
+  const CJXQPDF_Object* const kids = element.GetDirectObjectFor("K");
+  const CJXQPDF_Array* const list = kids ? kids->AsArray() : nullptr;
+  const auto is_mark = [&](const CJXQPDF_Object* kid) {
+    const CJXQPDF_Dictionary* const reference = kid ? kid->AsDictionary() : nullptr;
+    const CJXQPDF_Dictionary& owner = reference && reference->KeyExist("Pg") ? *reference : element;
+    const CJXQPDF_Dictionary* const own_page = owner.GetDictFor("Pg");
+    if (own_page && own_page != &page) return false;
+    return reference ? reference->KeyExist("MCID") && reference->GetIntegerFor("MCID") == mark
+                     : kid && kid->IsNumber() && kid->GetInteger() == mark;
+  };
+  if (!list) return is_mark(kids);
+  for (size_t i = 0; i < list->size(); ++i) {
+    if (is_mark(list->GetDirectObjectAt(i))) return true;
+  }
+  return false;
+}
+
+// Some programs write parent trees in which the marks have other numbers than on the page.
+const CJXQPDF_Dictionary* ElementOf(const CJXQPDF_Array& elements, const CJXQPDF_Dictionary& page, int mark) {
+  const auto holds_mark = [&](const CJXQPDF_Dictionary* element) {
+    return element && HoldsMark(*element, page, mark);
+  };
+  if (const CJXQPDF_Dictionary* const element = elements.GetDictAt(mark); holds_mark(element)) return element;
+  for (size_t i = 0; i < elements.size(); ++i) {
+    if (const CJXQPDF_Dictionary* const element = elements.GetDictAt(i); holds_mark(element)) return element;
+  }
+  return nullptr;
+}
+
 // Descriptions of a whole table or section still hold when a part of it has changed, and those of a chart
 // when a word in it was corrected.
 void AddWordsFor(const CJXQPDF_Dictionary& element, const Shown& before, const Shown& now,
@@ -99,7 +129,7 @@ OutdatedEntries::OutdatedEntries(CJXQPDF_Document& document) {
     first_page->SetFor("Contents", contents->Clone());
     MarkedContent now = ReadMarkedContent(document, *page);
     for (const auto& [mark, shown] : ReadMarkedContent(document, *first_page)) {
-      const CJXQPDF_Dictionary* const element = mark < 0 ? nullptr : elements->GetDictAt(mark);
+      const CJXQPDF_Dictionary* const element = mark < 0 ? nullptr : ElementOf(*elements, *page, mark);
       if (element && now[mark] != shown) AddWordsFor(*element, shown, now[mark], keys_);
     }
   }

@@ -342,45 +342,50 @@ TEST_F(ContentEdits, DeletedPicturesAreNotSaved) {
   }
 }
 
-// A mask, a property, the structure tree and the thumbnail tell of pictures too.
+// A mask, a property, the structure tree and the thumbnail tell of pictures too. Some programs shift the
+// numbers of the marks in the parent tree.
 TEST_F(ContentEdits, NothingElseTellsOfDeletedPictures) {
-  constexpr char kPicture[] = "/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray";
-  test::PdfBuilder pdf;
-  const std::string picture = pdf.AddStream(kPicture, "ZEBU"), other = pdf.AddStream(kPicture, "GNU1");
-  const std::string thumbnail = pdf.AddStream("/Width 4/Height 1/BitsPerComponent 8", "ZEBU thumbnail");
-  const std::string mask = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", "0 0 200 200 re f % ZEBU mask");
-  const std::string page = pdf.AddPage(
-      "/Figure<</MCID 0>>BDC /Words/P BDC q /G gs 80 0 0 80 50 50 cm /Im Do Q EMC EMC\n"
-      "/Figure<</MCID 1>>BDC q 20 0 0 20 150 150 cm /Other Do Q BT /F1 12 Tf 20 20 Td (Zebus) Tj ET EMC",
-      "/StructParents 0/Thumb " + thumbnail + "/Resources<</XObject<</Im " + picture + "/Other " + other +
-          ">>/ExtGState<</G<</SMask<</S/Alpha/G " + mask +
-          ">>>>>>/Properties<</P<</ActualText(ZEBU "
-          "property)>>>>/Font<</F1<</Subtype/Type1/BaseFont/Helvetica>>>>>>");
-  const std::string table = pdf.NextReference(), first = pdf.NextReference(1), second = pdf.NextReference(2);
-  pdf.Add("<</S/Table/Alt(GNU table)/ActualText(ZEBU, GNU)/K[" + first + " " + second + "]>>");
-  pdf.Add("<</S/Figure/Alt(ZEBU figure)/P " + table + "/K[0<</Type/OBJR/Pg " + page + "/Obj " + picture +
-          ">>]>>");
-  pdf.Add("<</S/Figure/Alt(GNU figure)/P " + table + "/K 1>>");
-  pdf.AddToCatalog("/StructTreeRoot<</K " + table + "/ParentTree<</Nums[0[" + first + " " + second +
-                   "]]>>>>");
+  for (const std::string shift : {"", "null "}) {
+    SCOPED_TRACE(shift);
+    constexpr char kPicture[] = "/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray";
+    test::PdfBuilder pdf;
+    const std::string picture = pdf.AddStream(kPicture, "ZEBU"), other = pdf.AddStream(kPicture, "GNU1");
+    const std::string thumbnail = pdf.AddStream("/Width 4/Height 1/BitsPerComponent 8", "ZEBU thumbnail");
+    const std::string mask = pdf.AddStream("/Subtype/Form/BBox[0 0 200 200]", "0 0 200 200 re f % ZEBU mask");
+    const std::string page = pdf.AddPage(
+        "/Figure<</MCID 0>>BDC /Words/P BDC q /G gs 80 0 0 80 50 50 cm /Im Do Q EMC EMC\n"
+        "/Figure<</MCID 1>>BDC q 20 0 0 20 150 150 cm /Other Do Q BT /F1 12 Tf 20 20 Td (Zebus) Tj ET EMC",
+        "/StructParents 0/Thumb " + thumbnail + "/Resources<</XObject<</Im " + picture + "/Other " + other +
+            ">>/ExtGState<</G<</SMask<</S/Alpha/G " + mask +
+            ">>>>>>/Properties<</P<</ActualText(ZEBU "
+            "property)>>>>/Font<</F1<</Subtype/Type1/BaseFont/Helvetica>>>>>>");
+    const std::string table = pdf.NextReference(), first = pdf.NextReference(1),
+                      second = pdf.NextReference(2);
+    pdf.Add("<</S/Table/Alt(GNU table)/ActualText(ZEBU, GNU)/K[" + first + " " + second + "]>>");
+    pdf.Add("<</S/Figure/Alt(ZEBU figure)/P " + table + "/K[0<</Type/OBJR/Pg " + page + "/Obj " + picture +
+            ">>]>>");
+    pdf.Add("<</S/Figure/Alt(GNU figure)/P " + table + "/K 1>>");
+    pdf.AddToCatalog("/StructTreeRoot<</K " + table + "/ParentTree<</Nums[0[" + shift + first + " " + second +
+                     "]]>>>>");
 
-  const test::TestDocument document(pdf.Build());
-  Host host(*document);
-  const auto saved = [&] {
-    const std::string path = folder_.Path("saved.pdf");
-    EXPECT_TRUE(host.Save(path));
-    return test::ReadFile(path);
-  };
-  host::SetContentEditing(host, true);
-  for (const char* const gone : {"text 1", "image 1"}) host::EditObjects(host, 0, gone, {.remove = true});
-  const std::string without = saved();
-  EXPECT_EQ(without.find("ZEBU"), without.npos) << without.substr(without.find("ZEBU"), 20);
-  for (const char* const kept : {"GNU1", "GNU table", "GNU figure"})
-    EXPECT_NE(without.find(kept), without.npos) << kept;
-  while (host.Undo()) continue;
-  const std::string undone = saved();
-  for (const char* const back : {"ZEBU mask", "ZEBU figure", "ZEBU, GNU"})
-    EXPECT_NE(undone.find(back), undone.npos) << back;
+    const test::TestDocument document(pdf.Build());
+    Host host(*document);
+    const auto saved = [&] {
+      const std::string path = folder_.Path("saved.pdf");
+      EXPECT_TRUE(host.Save(path));
+      return test::ReadFile(path);
+    };
+    host::SetContentEditing(host, true);
+    for (const char* const gone : {"text 1", "image 1"}) host::EditObjects(host, 0, gone, {.remove = true});
+    const std::string without = saved();
+    EXPECT_EQ(without.find("ZEBU"), without.npos) << without.substr(without.find("ZEBU"), 20);
+    for (const char* const kept : {"GNU1", "GNU table", "GNU figure"})
+      EXPECT_NE(without.find(kept), without.npos) << kept;
+    while (host.Undo()) continue;
+    const std::string undone = saved();
+    for (const char* const back : {"ZEBU mask", "ZEBU figure", "ZEBU, GNU"})
+      EXPECT_NE(undone.find(back), undone.npos) << back;
+  }
 }
 
 TEST_F(ContentEdits, TextIsComposedAndSelectedByThreeClicks) {
