@@ -141,7 +141,12 @@ bool StepsBack(const TextGap& gap, const Step& step) {
 
 bool LeavesBaseline(const TextGap& gap, const Step& step, bool on_one_line) {
   if (gap.previous.is_vertical || gap.next.is_vertical) return false;
-  const float width = std::max(step.last_width, step.next_width);
+  // The letters of scans are squeezed or stretched word by word, but as high as others.
+  const auto height_of = [](const MeasuredText& text) {
+    return FontSizeOf(text) * Length({text.to_page.c, text.to_page.d});
+  };
+  const float size = step.last_size * height_of(gap.next) / height_of(gap.previous);
+  const float width = std::max(step.last_width, ScaleToFontSize(gap.next.first.glyph->advance, size));
   const bool moves = step.across > kGreatestRise * width || step.across < -kGreatestDrop * width;
   const float distance = std::abs(step.across);
   const bool may_be_script = on_one_line || (gap.previous.object->CountItems() > 1 && !StepsBack(gap, step));

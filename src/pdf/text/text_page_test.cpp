@@ -159,6 +159,8 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"a minus", "(19-) Tj 0 -12 Td (20) Tj", "19-|20"},
       {"turned, by letters", "0 1 -1 0 50 50 Tm (u) Tj 6 0 Td (p) Tj -6 -12 Td (on) Tj", "up|on"},
       {"upside down", "-1 0 0 -1 150 50 Tm (one) Tj 24 0 Td (two) Tj", "one two"},
+      {"a scan whose letters are squeezed to the width of their words",
+       "/M 8 Tf (no) Tj 60 0 Td 10 Tz (a) Tj 100 Tz -60 -9 Td (so) Tj", "no a|so"},
       {"a skewed scan", "1 -.002 0 1 20 150 Tm (one) Tj 1 .002 0 1 20 138 Tm (two) Tj", "one|two"},
       {"lines askew that rise into each other",
        "1 .05 -.05 1 20 100 Tm (a long line of text) Tj 1 .05 -.05 1 20.6 88 Tm (and the next one) Tj",
