@@ -20,19 +20,19 @@ namespace {
 
 using testing::ElementsAre;
 
-// /M is Courier, 6 wide at size 10. So is /U, whose letters mean other things: a, b, c are Hebrew, L is the
-// Arabic lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é, ^ is an accent
-// for the letter before it. /H claims to be twice as high as it is. /P is made of pixels, 50 to the em. /G is
-// a composite font that knows the letter of one of its glyphs: B. /A is Courier too: ' is an accent, i has no
-// dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, T, N are Thai, | and the blank A0 are called
-// tabs, % a radical, and # an arrow of Wingdings. /D is Symbol, where # is a long dash. /E is TeX's font for
-// the sign of the euro. /T has a Thai sign, S, that is painted before its origin.
+// /M is Courier, 6 wide at size 10. So is /U, whose letters mean other things: a, b, c are Hebrew, B and L
+// the Arabic beh and lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é, ^ is
+// an accent for the letter before it. /H claims to be twice as high as it is. /P is made of pixels, 50 to the
+// em. /G is a composite font that knows the letter of one of its glyphs: B. /A is Courier too: ' is an
+// accent, i has no dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, T, N are Thai, | and the blank A0
+// are called tabs, % a radical, and # an arrow of Wingdings. /D is Symbol, where # is a long dash. /E is
+// TeX's font for the sign of the euro. /T has a Thai sign, S, that is painted before its origin.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
       "",
-      "1 begincodespacerange <00> <FF> endcodespacerange 12 beginbfchar <A0> <00A0> <5E> <0302> <61> <05D0> "
-      "<62> <05D1> "
+      "1 begincodespacerange <00> <FF> endcodespacerange 13 beginbfchar <A0> <00A0> <5E> <0302> <61> <05D0> "
+      "<42> <0628> <62> <05D1> "
       "<63> <05D2> "
       "<4C> <06440627> <53> <D802DD00> <46> <FB01> <58> <4E2D> <59> <6587> <45> <00C9> <65> <00E9> "
       "endbfchar");
@@ -266,7 +266,10 @@ TEST(TextPage, ReadsWhatThePageShows) {
       {"brackets as they are meant", "/U 10 Tf (\\)b\\( a) Tj", "\u05D0 (\u05D1)"},
       {"one bracket as it is meant, and one as it looks", "/U 10 Tf (b\\( \\(1) Tj", "1) (\u05D1"},
       {"right to left, stepping back", "/U 10 Tf 50 0 Td [(a) 1200 (b) 1600 (c)] TJ", "אב ג"},
-      {"a blank for a joiner, stepping back", "/U 10 Tf 50 0 Td [(a) 1200 ( ) 550 (b) 1200 (c)] TJ", "א בג"},
+      {"a blank for a joiner, stepping back", "/U 10 Tf 50 0 Td [(B) 1200 ( ) 550 (b) 1200 (c)] TJ", "ب בג"},
+      {"a blank for a joiner", "/U 10 Tf [(cb ) 600 (B)] TJ", "ب בג"},
+      {"a blank below a letter of its word", "/U 10 Tf [(cb ) 600 (a)] TJ", "אבג"},
+      {"the same, stepping back", "/U 10 Tf 50 0 Td [(a) 1200 ( ) 600 (b) 1200 (c)] TJ", "אבג"},
       {"a blank behind a vowel sign, stepping back", "/A 10 Tf 50 0 Td [(x) 800 (_) 1300 (y) 1200 (x)] TJ",
        "\u05D0\u05B8 \u05D1\u05D0"},
       {"one letter among marks, stepping back", "/U 10 Tf 50 0 Td [(\") 1200 (a) 1200 (\\() 1200 (.)] TJ",

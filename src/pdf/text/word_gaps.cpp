@@ -8,6 +8,7 @@
 
 #include "base/text/presentation_forms.h"
 #include "base/text/unicode_classes.h"
+#include "base/text/unicode_properties.h"
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/page/text_metrics.h"
 #include "pdf/page/text_object.h"
@@ -82,6 +83,49 @@ bool PartsWords(float gap, const CJXQPDF_Font& font, uint32_t code, GlyphTable& 
                  : gap <= kJumpBack && gap <= kJumpBack * EmSizeOf(font);
 }
 
+// Returns whether a word may go on behind the letter without being joined to it. Letters may be written in
+// their shapes.
+bool MayGoOnUnjoined(char16_t letter) {
+  constexpr std::u16string_view kNeverJoined = u"ءآأؤإادذرزوٱڈڑژەۇۆۈۋ", kAtWordEnds = u"ךםןףץ";
+  const char16_t plain = DecomposeUnicodeChar(letter)[0];
+  return GetUnicodeScript(plain) == base::Script::Arabic ? kNeverJoined.find(plain) != kNeverJoined.npos
+                                                         : kAtWordEnds.find(plain) == kAtWordEnds.npos;
+}
+
+bool IsMark(const GlyphFacts& glyph) { return base::MajorClassOf(glyph.text[0]) == base::MajorClass::Mark; }
+
+// Word processors put blanks into Hebrew and Arabic words, and draw the letters on as if there were none.
+// Where such a blank keeps two letters from being joined, it is meant, as in Persian.
+std::vector<int> FindBlanksWithoutRoom(const MeasuredText& text, GlyphTable& glyphs) {
+  constexpr float kTouching = 0.02f;  // in font sizes
+  const std::span<const TextItem> items = text.object->GetItems();
+  const float size = text.object->GetFontSize();
+  std::vector<int> found;
+  int left = -1, blank = -1;
+  const auto visit = [&](int index) {
+    if (items[index].IsKerning() || IsMark(glyphs[items[index].code])) return;
+    const GlyphFacts& glyph = glyphs[items[index].code];
+    if (glyph.text == u" ") {
+      if (blank >= 0) left = -1;
+      blank = index;
+      return;
+    }
+    if (left >= 0 && blank >= 0 && glyph.is_right_to_left && MayGoOnUnjoined(glyph.text[0])) {
+      const GlyphFacts& next = glyphs[items[left].code];
+      const float room = items[index].position - items[left].position - ScaleToFontSize(next.advance, size);
+      if (next.is_right_to_left && room < kTouching * size) found.push_back(blank);
+    }
+    left = index;
+    blank = -1;
+  };
+  if (text.visual_order.empty()) {
+    for (int i = 0; i < std::ssize(items); ++i) visit(i);
+  } else {
+    std::ranges::for_each(text.visual_order, visit);
+  }
+  return found;
+}
+
 }  // namespace
 
 std::vector<DrawnItem> FindWordGaps(const MeasuredText& text, GlyphTable& glyphs) {
@@ -102,6 +146,12 @@ std::vector<DrawnItem> FindWordGaps(const MeasuredText& text, GlyphTable& glyphs
     return is_blank(index) && next != items.end() && glyphs[next->code].text[0] == kSaraAm;
   };
 
+  const std::vector<int> without_room =
+      text.is_vertical ? std::vector<int>() : FindBlanksWithoutRoom(text, glyphs);
+  const auto takes_no_room = [&](int index) {
+    return std::ranges::find(without_room, index) != without_room.end();
+  };
+
   const auto follows_ligature = [&] {
     if (drawn.empty()) return false;
     const CJXQ_WideString& last = glyphs[items[drawn.back().index].code].text;
@@ -117,7 +167,7 @@ std::vector<DrawnItem> FindWordGaps(const MeasuredText& text, GlyphTable& glyphs
       } else if (is_ring(i)) {
         kerning = 0;
       } else if (const auto advance = static_cast<float>(glyphs[items[i].code].advance);
-                 IsJoinedAccent(text.accented, i) ||
+                 IsJoinedAccent(text.accented, i) || takes_no_room(i) ||
                  (kerning > 0 && kerning >= advance && follows_ligature() && is_blank(i))) {
         kerning -= advance;
       } else {
@@ -128,12 +178,11 @@ std::vector<DrawnItem> FindWordGaps(const MeasuredText& text, GlyphTable& glyphs
   }
 
   // A sign above or below a letter takes no room, and its origin may lie anywhere.
-  const auto is_mark = [&](int index) {
-    return base::MajorClassOf(glyphs[items[index].code].text[0]) == base::MajorClass::Mark;
-  };
+  const auto is_mark = [&](int index) { return IsMark(glyphs[items[index].code]); };
   std::optional<float> reached;
   const auto end = text.visual_order.end();
   for (auto item = text.visual_order.begin(), letter = item; item != end; ++item) {
+    if (takes_no_room(*item)) continue;
     letter = std::find_if_not(std::max(letter, item), end, is_mark);
     const float start =
         items[letter == end ? *item : *letter].position * kGlyphUnitsPerEm / text.object->GetFontSize();
