@@ -364,8 +364,7 @@ bool TextEditor::DeselectHandle(Handle* handle, bool /*flag*/) {
   if (block->Has(handle_flag::kWrittenBack) || block->IsRemoved() || !block->GetPDFPage()) return true;
   // The page draws the lines below words, and what covers the text, otherwise than the editor.
   InvalidateArea(block->page, section.GetRect(), section.GetAngle());
-  const CJXQ_Edit& edit = section.GetEdit();
-  if (!section.IsModified() && !edit.CanUndo() && !edit.CanRedo()) {
+  if (!section.IsModified() && !section.HasUndoItems()) {
     section.SelectNone();
     return ReleaseHandleEdits(handle);
   }
