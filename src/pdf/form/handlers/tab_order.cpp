@@ -77,14 +77,14 @@ std::vector<size_t> SortForTab(const std::vector<CJXQ_FloatRect>& rects, TabOrde
 
 namespace {
 
-// Nobody can type into what is not to be seen.
+// Nobody can type into what is not to be seen, nor into a signature.
 bool TakesTab(CPDFSDK_Annot& annot) {
   const CPDFSDK_Widget* const widget = annot.AsWidget();
   if (!widget) return true;
   if (!IsWidgetVisible(*widget)) return false;
   const CJXQPDF_Object* const type = GetFieldAttrInherited(annot.GetAnnotDict(), "FT");
   const std::string_view name = type ? type->GetConstString() : std::string_view();
-  return name == "Ch" || name == "Btn" || name == "Sig" || (name == "Tx" && !IsWidgetReadOnly(*widget));
+  return name == "Ch" || name == "Btn" || (name == "Tx" && !IsWidgetReadOnly(*widget));
 }
 
 std::string_view TabsOf(const CPDFSDK_ViewPage& view) {
@@ -131,7 +131,9 @@ CBA_AnnotIterator::CBA_AnnotIterator(const CPDFSDK_ViewPage& view, std::string_v
   std::vector<CJXQ_FloatRect> rects;
   for (int i = 0; i < view.PageViewGetAnnotCount(); ++i) {
     CPDFSDK_Annot* const annot = view.PageViewGetAnnotByIndex(i);
-    if (!annot || std::ranges::find(names, annot->GetType()) == names.end() || !TakesTab(*annot)) continue;
+    if (!annot || std::ranges::find(names, annot->GetType()) == names.end()) continue;
+    // A script may have hidden the field in use, or led to a signature. Tab goes on from there.
+    if (!TakesTab(*annot) && annot != view.GetFocusAnnotIfOnPage()) continue;
     annots.push_back(annot);
     rects.push_back(annot->GetRect());
   }

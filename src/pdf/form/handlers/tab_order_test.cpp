@@ -49,11 +49,12 @@ TEST(TabOrder, RowsGoLeftToRightAndColumnsDown) {
   }
 }
 
-// A link, two fields, one that is read-only, one that is hidden.
+// A link, two fields, a signature, one that is read-only, one that is hidden.
 std::string PageOfAnnots(const std::string& more = "") {
   test::PdfBuilder pdf;
   const std::string annots = pdf.Add("<</Subtype/Link/Rect[0 0 99 99]>>") + " " +
                              pdf.Add("<</T(a)/FT/Tx/Subtype/Widget/Rect[50 10 60 20]>>") + " " +
+                             pdf.Add("<</T(seal)/FT/Sig/Subtype/Widget/Rect[40 10 45 20]>>") + " " +
                              pdf.Add("<</T(fixed)/FT/Tx/Ff 1/Subtype/Widget/Rect[30 10 40 20]>>") + " " +
                              pdf.Add("<</T(b)/FT/Tx/Subtype/Widget/Rect[10 10 20 20]>>") + " " +
                              pdf.Add("<</T(hidden)/FT/Tx/F 2/Subtype/Widget/Rect[70 10 80 20]>>");
@@ -72,6 +73,11 @@ TEST(TabOrder, VisitsOnlyWhatCanBeTypedInto) {
     EXPECT_EQ(order.GetNextAnnot(order.GetLastAnnot()), order.GetFirstAnnot());
     EXPECT_EQ(order.GetNextAnnot(session.Widget(u"a")), session.Widget(u"b"));
     EXPECT_EQ(order.GetPrevAnnot(session.Widget(u"fixed")), nullptr);
+
+    // A script may have led there.
+    session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"seal"));
+    EXPECT_EQ(CBA_AnnotIterator(view, "Widget").GetNextAnnot(session.Widget(u"seal")),
+              session.Widget(*tabs ? u"a" : u"b"));
   }
 }
 
@@ -104,14 +110,14 @@ TEST(AnnotIterator, FieldsLieOverLinksAndTheFocusOverAll) {
   CPDFSDK_Annot* const link = view.PageViewGetAnnotByIndex(0);
   CPDFSDK_Annot* const a = session.Widget(u"a");
   EXPECT_EQ(CPDFSDK_AnnotIterator(view).GetAnnots().back(), link);
-  EXPECT_EQ(CPDFSDK_AnnotIterator(view).GetAnnots()[3], a);
+  EXPECT_EQ(CPDFSDK_AnnotIterator(view).GetAnnots()[4], a);
   session.sdk().FormFillEnvSetFocusAnnot(a);
   EXPECT_EQ(CPDFSDK_AnnotIterator(view).GetAnnots()[0], a);
 
   const CPDFSDK_AnnotIterator iterator(view);
   int position = -1, steps = 0;
   while (iterator.Next(position)) ++steps;
-  EXPECT_EQ(steps, 5);
+  EXPECT_EQ(steps, 6);
   EXPECT_EQ(position, -1);
   EXPECT_EQ(iterator.PreviousBefore(a), nullptr);
 }
