@@ -118,7 +118,8 @@ bool ReadRun(TextReader& value, char16_t letter, size_t run, DateParts& date, Ha
       value.Skip();
     } else {
       date.year = WithCentury(value.ReadDigits(4));
-      if (value.Place() == 1) return false;  // a single digit in front is a month or a day
+      // "12/5/21" has no year in front, though a format may want one there.
+      if (start == 0 && value.Place() < run) return false;
     }
   } else if (letter == u'm' && run > 2) {
     date.month = ReadMonth(value, run);

@@ -112,7 +112,7 @@ TEST(DateFormats, ReadAndShowDates) {
       {u"Nov 23, 2021", u"mmm d, yyyy", u"2021-11-23 13:04:09"},
       {u"3/7/85", u"mm/dd/yyyy", u"1985-03-07 13:04:09"},
       {u"3/7/2021", u"yyyy-mm-dd", u"2021-03-07 13:04:09"},
-      {u"3/7/21", u"yyyy-mm-dd", nullptr},  // not in 2003
+      {u"12/5/21", u"yyyy-mm-dd", nullptr},  // not in 2012
       {u"21-3-7", u"yyyy-mm-dd", u"2021-03-07 13:04:09"},
       {u"23-november-21", u"d-mmmm-yy", u"2021-11-23 13:04:09"},
       {u"2020-03-07", u"mm/dd/yyyy", u"2020-03-07 13:04:09"},
