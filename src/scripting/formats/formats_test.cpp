@@ -87,10 +87,18 @@ TEST(NumberFormats, CheckWhatIsTyped) {
       {u"-12", u"3", 0, 0, {}, nullptr},
       {u"-12", u"3", 0, 1, {}, u"312"},
       {u"12", u"3", -5, 900, {}, u"123"},
+      // Pasted amounts
+      {u"", u"-$1,234.56 ", 0, 0, {}, u"-1234.56"},
+      {u"", u"1'234.50 CHF", 0, 0, {}, u"1234.50"},
+      {u"", u"1\u00A0234\u00A0567,5 €", 0, 0, SeparatorStyle::PointComma, u"1234567,5"},
+      {u"", u"2.500", 0, 0, SeparatorStyle::PointComma, u"2500"},
+      {u"", u"12,50", 0, 0, {}, nullptr},
+      {u"", u"12.50", 0, 0, SeparatorStyle::PointComma, nullptr},
+      {u"7", u"$ ", 0, 1, {}, nullptr},
   };
   for (const auto& c : kCases) {
     CPDFSDK_FieldActionData event = Typing(c.value, c.change, c.start, c.end);
-    const bool accepted = scripting::CheckNumberKeystroke(event, c.separators, {}).is_accepted;
+    const bool accepted = scripting::CheckNumberKeystroke(event, c.separators, {}, u" CHF").is_accepted;
     EXPECT_EQ(accepted, c.result != nullptr) << CJXQ_WideString(c.value).UTF8Encode();
     EXPECT_EQ(event.value, c.result ? c.result : c.value);
   }

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "base/ascii.h"
+#include "base/text/unicode_classes.h"
 
 namespace scripting {
 namespace {
@@ -105,6 +106,25 @@ std::u16string_view TextFrom(std::u16string_view text, int start) {
                                                 : text.substr(static_cast<size_t>(start));
 }
 
+// Amounts are pasted as other programs show them: "$1,234.56" or "1 234,56 €".
+CJXQ_WideString PlainAmount(std::u16string_view pasted, char16_t mark, std::u16string_view currency) {
+  CJXQ_WideString text(pasted), amount;
+  currency = TrimSpaces(currency);
+  if (!currency.empty()) text.Replace(currency, u"");
+  for (const char16_t c : text) {
+    if (GetCharClass(c) != base::CharClass::CurrencySymbol) amount += IsSpaceChar(c) ? u' ' : c;
+  }
+  amount.TrimLeftChar(u' ');
+  amount.TrimRightChar(u' ');
+  const size_t sign = amount.starts_with(u'-') ? 1 : 0;
+  for (const char16_t group : std::u16string_view(u",.'\u2019 ")) {
+    const size_t digits = std::min(amount.find(mark), amount.size()) - sign;
+    if (group == mark || !IsInThousands(std::u16string_view(amount).substr(sign, digits), group)) continue;
+    amount.Remove(group);
+  }
+  return amount.empty() ? CJXQ_WideString(pasted) : amount;
+}
+
 bool AreCharactersOfNumber(std::u16string_view change, char16_t mark, bool has_mark, bool may_have_sign) {
   for (size_t i = 0; i < change.size(); ++i) {
     if (change[i] == mark) {
@@ -193,7 +213,7 @@ bool IsNumericText(std::u16string_view text) {
 }
 
 NumberKeystroke CheckNumberKeystroke(CPDFSDK_FieldActionData& event, SeparatorStyle separators,
-                                     std::optional<NegativeStyle> negative) {
+                                     std::optional<NegativeStyle> negative, std::u16string_view currency) {
   const bool is_red = negative && IsRed(*negative);
   if (event.will_commit) {
     const CJXQ_WideString value = PlainValue(event.value, separators);
@@ -209,6 +229,7 @@ NumberKeystroke CheckNumberKeystroke(CPDFSDK_FieldActionData& event, SeparatorSt
   if (is_before_sign && !negative) return {.is_accepted = false};
 
   const char16_t mark = DecimalMark(separators);
+  if (event.change.size() > 1) event.change = PlainAmount(event.change, mark, currency);
   const bool has_mark = event.value.FindChar(mark) >= 0 && selected.find(mark) == selected.npos;
   if (!AreCharactersOfNumber(event.change, mark, has_mark, start == 0 && !has_sign))
     return {.is_accepted = false};

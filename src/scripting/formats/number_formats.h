@@ -57,10 +57,12 @@ struct NumberKeystroke {
   bool turns_red = false;
 };
 
-// Checks what is being typed or committed. Of accepted characters the event gets the new value. Without a
-// style for negative numbers nothing can be typed before a minus sign.
+// Checks what is being typed, pasted or committed. Of accepted characters the event gets the new value.
+// Without a style for negative numbers nothing can be typed before a minus sign. Pasted amounts lose
+// `currency`, other signs for money, and the marks between thousands.
 NumberKeystroke CheckNumberKeystroke(CPDFSDK_FieldActionData& event, SeparatorStyle separators,
-                                     std::optional<NegativeStyle> negative);
+                                     std::optional<NegativeStyle> negative,
+                                     std::u16string_view currency = {});
 
 // The value with what is being typed in the place of the selection.
 CJXQ_WideString MergeChange(const CPDFSDK_FieldActionData& event);

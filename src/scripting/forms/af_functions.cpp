@@ -104,8 +104,10 @@ void CheckTypedNumber(CJS_Runtime& runtime, const Arguments& arguments, int coun
   if (count < 2) throw ScriptError();
   const SeparatorStyle separators = SeparatorsOf(arguments[1]);
   const auto negative = count > 2 ? std::optional(NegativeStyleOf(arguments[2])) : std::nullopt;
+  const CJXQ_WideString currency = count == 6 ? arguments[4].ToWideString() : CJXQ_WideString();
   CPDFSDK_FieldActionData& event = DataWithValue(runtime);
-  const scripting::NumberKeystroke answer = scripting::CheckNumberKeystroke(event, separators, negative);
+  const scripting::NumberKeystroke answer =
+      scripting::CheckNumberKeystroke(event, separators, negative, currency);
   if (answer.turns_red) ColorTarget(runtime, true);
   if (answer.is_accepted) return;
   if (!event.will_commit) return Refuse(runtime);
@@ -226,7 +228,11 @@ void CheckMask(CJS_Runtime& runtime, std::u16string_view mask) {
 void AFSpecial_Keystroke(CJS_Runtime& runtime, const Arguments& arguments) {
   RequireCount(arguments, 1);
   const int kind = arguments[0].ToInt();
-  const CPDFSDK_FieldActionData& event = DataWithValue(runtime);
+  CPDFSDK_FieldActionData& event = DataWithValue(runtime);
+  // Telephone numbers are pasted as they are written: "(505) 555-0142".
+  CJXQ_WideString pasted = event.change;
+  std::erase_if(pasted, [](char16_t c) { return !base::IsAsciiLetterOrDigit(c); });
+  if (event.change.size() > 1 && !pasted.empty()) event.change = pasted;
   CheckMask(runtime, scripting::SpecialKeystrokeMask(kind, event.value.size() + event.change.size()));
 }
 void AFSpecial_KeystrokeEx(CJS_Runtime& runtime, const Arguments& arguments) {

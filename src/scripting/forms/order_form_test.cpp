@@ -169,6 +169,26 @@ TEST(OrderForms, CountWhatPeopleWriteAsNumbers) {
   }
 }
 
+TEST(OrderForms, TakeWhatIsPastedAsOthersShowIt) {
+  OrderForm form({{.name = "a"}});
+  const struct {
+    const char16_t *keystroke, *pasted, *taken;
+  } kCases[] = {
+      {u"AFNumber_Keystroke(2, 0, 0, 0, 'USD ', true)", u"USD 1,234.56", u"1234.56"},
+      {u"AFSpecial_Keystroke(2)", u"(505) 555-0142", u"5055550142"},
+      {u"AFSpecial_Keystroke(2)", u"555-0142", u"5550142"},
+      {u"AFSpecial_Keystroke(3)", u"123-45-6789", u"123456789"},
+  };
+  for (const auto& c : kCases) {
+    CPDFSDK_FieldActionData data;
+    data.change = c.pasted;
+    form.environment->GetJSRuntime()->Run(c.keystroke,
+                                          {.type = pdf::ScriptEventType::FieldKeystroke, .data = &data});
+    EXPECT_TRUE(data.result);
+    EXPECT_EQ(data.change, c.taken);
+  }
+}
+
 TEST(OrderForms, ScriptsSeeTheirEvent) {
   OrderForm form({{.name = "out"},
                   {.name = "k",
