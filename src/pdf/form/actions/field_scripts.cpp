@@ -57,6 +57,15 @@ void CPDFSDK_InterForm::RunCalculateScripts(CJXQPDF_FormField* source) {
   }
 }
 
+void CPDFSDK_InterForm::ChangeTogether(const std::function<void()>& change) {
+  const pdf::EventScope scope;
+  {
+    const base::ScopedValue waiting(is_calculating_, true);
+    change();
+  }
+  RunCalculateScripts(nullptr);
+}
+
 CPDFSDK_InterForm::FormattedText CPDFSDK_InterForm::RunFormatScript(CJXQPDF_FormField& field,
                                                                     int commit_key) {
   FormattedText shown{field.FormFieldGetValue()};

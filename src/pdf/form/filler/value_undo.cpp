@@ -91,15 +91,17 @@ bool CFFL_IFormFiller::RestoreValues(const FieldValues& values) {
   CPDFSDK_InterForm& form = environment_.EnvGetSDKDocument().FormFillGetOrCreateInterForm();
   const auto find = [&](std::u16string_view name) { return form.GetInterForm().GetFieldByName(name); };
   const bool is_there = std::ranges::any_of(values, [&](const auto& value) { return find(value.first); });
-  // Scripts may show and hide things by these values. They may also change them once more.
-  for (const pdf::Notify notify : {pdf::Notify::Yes, pdf::Notify::No}) {
+  const auto set_values = [&](pdf::Notify notify) {
     for (const auto& [name, value] : values) {
       CJXQPDF_FormField* const field = find(name);
       if (!field || pdf::ReadFieldValue(*field) == value) continue;
       SetValue(*field, value, notify);
       if (notify == pdf::Notify::No) form.ShowRestoredValue(*field);
     }
-  }
+  };
+  // Scripts may show and hide things by these values. They may also change them once more.
+  form.ChangeTogether([&] { set_values(pdf::Notify::Yes); });
+  set_values(pdf::Notify::No);
   for (const auto& [name, value] : values) {
     CJXQPDF_FormField* const field = find(name);
     if (field && pdf::ReadFieldValue(*field) == value) RestoreLooks(form, *field, value.looks);

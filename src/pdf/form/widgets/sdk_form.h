@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -61,6 +62,8 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   void SetCalculateEnabled(bool enabled) { calculates_ = enabled; }
   bool IsCalculateEnabled() const { return calculates_; }
   void RunCalculateScripts(CJXQPDF_FormField* source);
+  // What several changes ask to be calculated is calculated once, when all are done.
+  void ChangeTogether(const std::function<void()>& change);
   struct FormattedText {
     CJXQ_WideString text;
     bool is_formatted = false;  // by a script

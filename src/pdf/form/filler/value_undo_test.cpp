@@ -1,0 +1,59 @@
+#include <gtest/gtest.h>
+
+#include "pdf/form/controls/keys.h"
+#include "pdf/interaction/change.h"
+#include "testing/form_session.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+struct UndoingSession : test::FormSession, pdf::UndoRecorder {
+  using FormSession::FormSession;
+  pdf::UndoRecorder* GetUndoRecorder() override { return this; }
+  bool Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item) override {
+    item->Redo();
+    changes.push_back(std::move(item));
+    return true;
+  }
+  std::vector<std::unique_ptr<IJXQPDF_EditUndoRedo>> changes;
+};
+
+// "f", and so many others that are calculated.
+std::string FormWithTotals(std::string_view field, int totals = 0) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  const std::string widget = "<</Subtype/Widget/DA(/F 9 Tf)/Rect[10 10 110 30]";
+  std::string fields = pdf.Add(widget + "/T(f)" + std::string(field) + ">>") + " ";
+  for (int i = 0; i < totals; ++i) {
+    fields +=
+        pdf.Add(widget + "/T(total" + std::to_string(i) + ")/FT/Tx/AA<</C<</S/JavaScript/JS(total)>>>>>>") +
+        " ";
+  }
+  pdf.AddPage("", "/Annots[" + fields + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + fields + "]/CO[" + fields + "]/DR<</Font<</F " + font + ">>>>>>");
+  return pdf.Build();
+}
+
+TEST(ValueUndo, RunsEachCalculationOnce) {
+  constexpr int kTotals = 20;
+  UndoingSession session(FormWithTotals("/FT/Tx", kTotals));
+  CPDFSDK_ViewPage& view = session.Open(0);
+  int runs = 0;
+  session.scripts[u"total"] = [&](const pdf::ScriptEvent& event) {
+    event.data->value = session.Value(u"f") + u"0";
+    ++runs;
+  };
+  for (const char32_t digit : {U'1', U'2'}) {
+    session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"f"));
+    view.OnKeyDown('A', pdf::kCtrlKey);
+    view.OnChar(digit, 0);
+    session.sdk().KillFocusAnnot();
+  }
+  EXPECT_EQ(session.Value(u"total7"), u"20");
+  runs = 0;
+  EXPECT_TRUE(session.changes.back()->Undo());
+  EXPECT_EQ(session.Value(u"f") + session.Value(u"total0") + session.Value(u"total19"), u"11010");
+  EXPECT_EQ(runs, kTotals);
+}
+
+}  // namespace
