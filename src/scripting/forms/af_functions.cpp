@@ -294,7 +294,10 @@ void AFRange_Validate(CJS_Runtime& runtime, const Arguments& arguments) {
   const CJXQ_WideString least_text = has_least ? arguments[1].ToWideString() : CJXQ_WideString(),
                         most_text = has_most ? arguments[3].ToWideString() : CJXQ_WideString();
   const CPDFSDK_FieldActionData& event = DataWithValue(runtime);
-  const double value = scripting::ReadDecimal(event.value);
+  const CJXQ_WideString& target = runtime.GetEventHandler()->TargetName();
+  const CJXQPDF_FormField* const field = scripting::FormOf(runtime).GetInterForm().GetFieldByName(target);
+  const auto number = field ? scripting::ReadFieldNumber(*field, event.value) : scripting::NumberText();
+  const double value = number.is_number ? number.number : scripting::ReadDecimal(event.value);
   if (event.value.empty() || !((has_least && value < least) || (has_most && value > most))) return;
   Refuse(runtime, {.kind = RefusedValue::Kind::Range, .least = least_text, .most = most_text});
 }

@@ -135,7 +135,9 @@ TEST(OrderForms, CountWhatPeopleWriteAsNumbers) {
       {.name = "weight", .format = "AFNumber_Format(3, 2, 0, 0, '', true)"},
       {.name = "sum", .calculate = "AFSimple_Calculate('SUM', 'plain, weight')"},
       {.name = "more", .calculate = "event.value = getField('plain').value + 1"},
-      {.name = "price", .format = "AFNumber_Format(2, 0, 0, 0, '$', true)"},
+      {.name = "price",
+       .format = "AFNumber_Format(2, 0, 0, 0, '$', true)",
+       .validate = "AFRange_Validate(true, 0, true, 20000)"},
       {.name = "higher", .calculate = "event.value = getField('price').value + 1"},
   });
   const struct {
@@ -167,6 +169,7 @@ TEST(OrderForms, CountWhatPeopleWriteAsNumbers) {
     EXPECT_TRUE(form.Fill(u"price", price));
     EXPECT_EQ(form.Value(u"higher"), higher);
   }
+  EXPECT_FALSE(form.Fill(u"price", u"30,000"));
 }
 
 TEST(OrderForms, TakeWhatIsPastedAsOthersShowIt) {
