@@ -36,6 +36,24 @@ TEST(FormFillDraw, FieldsAreDarkAtNightWhileTheyAreFilledIn) {
   EXPECT_LT(picture.GetPixel(100, 200 - 150) & 0xFF, 0x80);
 }
 
+// Another program has drawn the list in red, maybe with rows of another height.
+TEST(FormFillDraw, AListShowsTheRowsThatAClickGoesBy) {
+  test::PdfBuilder pdf;
+  const std::string look = pdf.AddStream("/Subtype/Form/BBox[0 0 100 40]", "1 0 0 rg 0 0 100 40 re f");
+  const std::string field =
+      pdf.Add("<</Subtype/Widget/T(list)/FT/Ch/Opt[(a)(b)]/F 4/Rect[20 140 120 180]/DA(/F 9 Tf)/AP<</N " +
+              look + ">>>>");
+  pdf.AddPage("", "/Annots[" + field + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
+  test::FormSession session(pdf.Build());
+  CPDFSDK_ViewPage& view = session.Open(0);
+  for (const auto& [pointer, color] :
+       {std::pair(CJXQ_PointF{60, 170}, 0xFFFFFFu), {CJXQ_PointF{60, 20}, 0xFF0000u}}) {
+    view.OnMouseMove(pointer, 0);
+    EXPECT_TRUE(test::Shows(DrawForm(session, view, {}), {100, 145, color}));
+  }
+}
+
 // A field that only paper shows, one that is in use, a picture in a layer to be printed, and a note.
 TEST(FormFillDraw, ShowsWhatIsMeantForScreenOrPaper) {
   test::PdfBuilder pdf;

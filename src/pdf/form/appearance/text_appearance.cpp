@@ -178,10 +178,19 @@ int DrawListBox(ContentCanvas& canvas, const CJXQPDF_FormControl& control, CBA_F
   const int count = field.FormFieldCountOptions();
   if (first >= count) return first;
 
+  // As in the list in use, the last row stands at the foot of what is scrolled to its end.
+  int i = count;
+  float room = look.client.Height();
+  while (i > 0 && room > 0) {
+    row.Set(field.FormFieldGetOptionLabel(--i));
+    room -= row.Height();
+  }
+  float y = look.client.top - std::min(room, 0.0f);
+  if (first <= i) i = first, y = look.client.top;
+
   const auto mark = canvas.MarkFieldText();
   const auto clip = canvas.Clip(look.client);
-  float y = look.client.top;
-  for (int i = first; i < count && y > look.client.bottom; ++i) {
+  for (; i < count && y > look.client.bottom; ++i) {
     row.Set(field.FormFieldGetOptionLabel(i));
     const bool is_selected = std::ranges::count(selection, i) > 0;
     if (is_selected) canvas.FillRect({look.client.left, look.client.right, y - row.Height(), y}, kSelected);

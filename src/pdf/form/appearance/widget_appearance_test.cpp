@@ -197,7 +197,7 @@ TEST(FieldAppearance, AListShowsWhatIsChosen) {
   const struct {
     const char *entries, *shown;
     int top;
-  } cases[] = {{"", "7\n8\n", 7}, {"/TI 2", "2\n3\n", 2}};
+  } cases[] = {{"", "7\n8\n", 7}, {"/TI 2", "2\n3\n", 2}, {"/TI 9", "7\n8\n9\n", 9}};
   for (const auto& [entries, shown, top] : cases) {
     OneField f("/FT/Ch/V(8)/DA(/Helv 12 Tf)/Opt[(0)(1)(2)(3)(4)(5)(6)(7)(8)(9)]" + std::string(entries));
     f.Content();

@@ -17,6 +17,17 @@
 using pdf::EventFlags;
 using pdf::FieldType;
 
+namespace {
+
+// A click in a list goes by the rows of its control. Other programs draw higher ones, so the control shows as
+// soon as the pointer is over it.
+bool ShowsOwnRows(const CPDFSDK_ViewPage& view, const CPDFSDK_Widget& widget, const CFFL_FormFiller* filler) {
+  return widget.GetFieldType() == FieldType::ListBox && view.GetHoveredAnnot() == &widget && filler &&
+         !filler->IsValid();
+}
+
+}  // namespace
+
 bool CPDFSDK_BFAnnotHandler::CanAnswer(CPDFSDK_Annot& annot) {
   constexpr uint32_t kAnnotateOrFill = 0x120;
   const CPDFSDK_Widget* const widget = annot.AsWidget();
@@ -90,8 +101,10 @@ bool CPDFSDK_BFAnnotHandler::HitTest(CPDFSDK_ViewPage& view, CPDFSDK_Annot& anno
 void CPDFSDK_BFAnnotHandler::OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot, CJXQ_RenderDevice& device,
                                     const CJXQ_Matrix& matrix, const CJXQPDF_RenderOptions* options) {
   if (CPDFSDK_Widget* const widget = Fillable(annot)) {
-    filler_->OnDraw(view, *widget, device, matrix,
-                    /*printing=*/options && options->Has(pdf::render_flag::kPrinting));
+    const bool printing = options && options->Has(pdf::render_flag::kPrinting);
+    CFFL_FormFiller* const filler = filler_->FindFiller(*widget);
+    if (!printing && ShowsOwnRows(view, *widget, filler)) return filler->OnDraw(view, device, matrix);
+    filler_->OnDraw(view, *widget, device, matrix, printing);
   } else if (annot) {
     annot->DrawAppearance(device, matrix, pdf::AppearanceMode::Normal, options);
   }
@@ -102,7 +115,11 @@ void CPDFSDK_BFAnnotHandler::OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot
 bool CPDFSDK_BFAnnotHandler::OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Annot* annot,
                                        const pdf::PointerEvent& event) {
   CPDFSDK_Widget* const widget = Fillable(annot);
-  return widget && filler_->OnPointer(view, *widget, event);
+  if (!widget) return false;
+  CFFL_FormFiller* const filler =
+      filler_->GetFormFiller(*widget, /*create=*/event.kind == pdf::PointerKind::Enter);
+  if (ShowsOwnRows(view, *widget, filler)) filler->GetWindow(view);
+  return filler_->OnPointer(view, *widget, event);
 }
 
 bool CPDFSDK_BFAnnotHandler::OnChar(CPDFSDK_ViewPage&, CPDFSDK_Annot* annot, char32_t character,
