@@ -54,6 +54,25 @@ TEST(FormFillDraw, AListShowsTheRowsThatAClickGoesBy) {
   }
 }
 
+// The page is blue below the field.
+TEST(FormFillDraw, ATextThatGrowsHidesWhatIsBelow) {
+  test::PdfBuilder pdf;
+  const std::string look = pdf.AddStream("/Subtype/Form/BBox[0 0 100 60]", "0 0 1 rg 0 0 100 60 re f");
+  const std::string field =
+      pdf.Add("<</Subtype/Widget/T(note)/FT/Tx/Ff 4096/F 4/Rect[20 140 120 160]/DA(/F 9 Tf)>>");
+  const std::string below =
+      pdf.Add("<</Subtype/Widget/T(below)/FT/Tx/F 4/Rect[20 80 120 140]/AP<</N " + look + ">>>>");
+  pdf.AddPage("", "/Annots[" + field + " " + below + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + field + " " + below + "]>>");
+  test::FormSession session(pdf.Build());
+  CPDFSDK_ViewPage& view = session.Open(0);
+  session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"note"));
+  for (const char32_t character : {U'a', U'\r', U'b', U'\r', U'c', U'\r', U'd'}) view.OnChar(character, 0);
+  const CJXQ_DIBitmap picture = DrawForm(session, view, {});
+  EXPECT_TRUE(test::Shows(picture, {100, 130, 0xFFFFFF}));
+  EXPECT_TRUE(test::Shows(picture, {100, 90, 0x0000FF}));
+}
+
 // A field that only paper shows, one that is in use, a picture in a layer to be printed, and a note.
 TEST(FormFillDraw, ShowsWhatIsMeantForScreenOrPaper) {
   test::PdfBuilder pdf;

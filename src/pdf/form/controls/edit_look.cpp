@@ -72,6 +72,8 @@ void CPWL_Edit::DrawThemedFrame(pdf::Canvas& canvas) {
     canvas.alpha = fill.alpha;
     canvas.FillRect(face, fill.color);
   } else if (LiesOnInk(static_cast<const pdf::ScreenCanvas&>(canvas), face)) {
+    // What it has grown over must not show through.
+    if (HasGrown()) canvas.FillRect(face, pdf::GrayColor(1));
     canvas.alpha = GetTransparency();
     canvas.FillRect(face, GetBackgroundColor());
   } else {
