@@ -73,6 +73,23 @@ TEST(FormFillDraw, ATextThatGrowsHidesWhatIsBelow) {
   EXPECT_TRUE(test::Shows(picture, {100, 90, 0x0000FF}));
 }
 
+TEST(FormFillDraw, OnlyATickThatDrawsNothingIsABlackSquare) {
+  const struct {
+    const char* look;
+    uint32_t color;
+  } cases[] = {{"1 0 0 rg 8 8 3 3 re f", 0xFFFFFF}, {"q Q", 0x000000}};
+  for (const auto& [look, color] : cases) {
+    test::PdfBuilder pdf;
+    const std::string field =
+        pdf.Add("<</Subtype/Widget/T(box)/FT/Btn/V/On/AS/On/F 4/Rect[20 140 40 160]/AP<</N<</On " +
+                pdf.AddStream("/Subtype/Form/BBox[0 0 20 20]", look) + ">>>>>>");
+    pdf.AddPage("", "/Annots[" + field + "]");
+    pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
+    test::FormSession session(pdf.Build());
+    EXPECT_TRUE(test::Shows(DrawForm(session, session.Open(0), {}), {24, 144, color})) << look;
+  }
+}
+
 // A field that only paper shows, one that is in use, a picture in a layer to be printed, and a note.
 TEST(FormFillDraw, ShowsWhatIsMeantForScreenOrPaper) {
   test::PdfBuilder pdf;

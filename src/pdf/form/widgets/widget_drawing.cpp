@@ -28,14 +28,14 @@ bool CPDFSDK_Widget::DrawWidgetAppearance(CJXQ_RenderDevice& device, const CJXQ_
 
 void CPDFSDK_Widget::DrawCheckFallbackMark(CJXQ_RenderDevice& device, const CJXQ_Matrix& matrix) {
   constexpr int kLongestBlankStream = 96;  // bytes; more of them draw something
-  constexpr float kNoWidth = 5;
+  constexpr float kNarrowestField = 5;
   constexpr pdf::Argb kBlack = 0xFF000000;
   const CJXQPDF_Page* const page = SDKAnnotGetPDFPage();
   const std::shared_ptr<CJXQPDF_Form> form = page ? AnnotGetAppearanceForm(*GetPDFAnnot(), *page) : nullptr;
   if (!form || !form->GetFormStream()) return;
   if (form->GetFormStream()->GetDict()->GetIntegerFor("Length") > kLongestBlankStream) return;
   const CJXQ_FloatRect rect = GetRect();
-  if (form->CalcBoundingBox().Width() >= kNoWidth || rect.Width() <= kNoWidth) return;
+  if (!form->CalcBoundingBox().IsEmpty() || rect.Width() <= kNarrowestField) return;
   device.DrawPath(BuildSquarePath(FloatRectDeflatedCopy(rect, 1)), &matrix, nullptr, kBlack, {},
                   {.rule = pdf::FillRule::Winding});
 }
