@@ -159,6 +159,42 @@ TEST(FormActions, HideResetAndSubmit) {
   EXPECT_EQ(session.Value(u"b"), u"2");
 }
 
+// A name and an address (object 5), whose town stands on a page that nobody has opened.
+TEST(FormActions, MeanAllFieldsOfAGroup) {
+  const struct {
+    const char *action, *filled, *hidden;
+  } cases[] = {
+      {"<</S/ResetForm/Fields[(home)]>>", "name", ""},
+      {"<</S/ResetForm/Fields[5 0 R]>>", "name", ""},
+      {"<</S/ResetForm/Fields[(home)]/Flags 1>>", "home.town home.zip", ""},
+      {"<</S/ResetForm/Fields[(home.zip)()]>>", "home.town name", ""},
+      {"<</S/Hide/T(home)>>", "home.town home.zip name", "home.town home.zip"},
+  };
+  for (const auto& [action, filled, hidden] : cases) {
+    SCOPED_TRACE(action);
+    test::PdfBuilder pdf;
+    const std::string home = pdf.NextReference(2), kind = "/FT/Tx/V(x)/Subtype/Widget/Parent " + home;
+    const std::string town = pdf.Add("<</T(town)" + kind + ">>"), zip = pdf.Add("<</T(zip)" + kind + ">>");
+    pdf.Add("<</T(home)/Kids[" + town + " " + zip + "]>>");
+    const std::string name = pdf.Add("<</T(name)/FT/Tx/V(x)/Subtype/Widget>>");
+    pdf.AddPage("", "/Annots[" + zip + " " + name + "]");
+    pdf.AddPage("", "/Annots[" + town + "]");
+    pdf.AddToCatalog("/AcroForm<</Fields[" + home + " " + name + "]>>");
+    test::FormSession session(pdf.Build());
+    session.Open(0);
+    session.environment->EnvGetActionHandler().DoActionLink(
+        test::ParseDictionary(action, &session.document()).get());
+    std::string left, unseen;
+    for (const std::string field : {"home.town", "home.zip", "name"}) {
+      const CJXQPDF_Dictionary& entries = session.Field(CJXQ_WideString::FromUTF8(field))->GetDict();
+      if (entries.KeyExist("V")) left += (left.empty() ? "" : " ") + field;
+      if (entries.GetIntegerFor("F") == 2) unseen += (unseen.empty() ? "" : " ") + field;
+    }
+    EXPECT_EQ(left, filled);
+    EXPECT_EQ(unseen, hidden);
+  }
+}
+
 TEST(FormSubmission, SendsWhatTheFormAsksFor) {
   test::PdfBuilder pdf;
   const std::string lone = pdf.Add("<</T(a)/FT/Tx/V(1 < 2)>>");

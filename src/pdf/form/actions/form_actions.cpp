@@ -5,6 +5,8 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/form/filler/field_filler.h"
 #include "pdf/form/filler/form_filler.h"
+#include "pdf/form/model/form_control.h"
+#include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/form/widgets/widget.h"
@@ -25,10 +27,13 @@ std::vector<CJXQPDF_FormField*> CPDFSDK_InterForm::GetFieldsFromObjects(
     const std::vector<CJXQPDF_Object*>& objects) const {
   std::vector<CJXQPDF_FormField*> fields;
   for (const CJXQPDF_Object* const object : objects) {
-    CJXQPDF_FormField* field = nullptr;
-    if (object && object->IsString()) field = form_->InterFormGetField(0, object->GetUnicodeText());
-    if (object && object->IsDictionary()) field = form_->InterFormGetFieldByDict(object->AsDictionary());
-    if (field) fields.push_back(field);
+    const CJXQ_WideString name =
+        object->IsString() ? object->GetUnicodeText() : FieldDictGetFullName(object->AsDictionary());
+    if (name.empty()) continue;
+    // The name of a group stands for all fields below it (ISO 32000-1, 12.7.5.2).
+    std::vector<CJXQPDF_FormField*> named = form_->GetFieldsUnder(name);
+    if (form_->GetFieldByName(name)) named.resize(1);  // the field itself, which comes first
+    std::ranges::copy(named, std::back_inserter(fields));
   }
   return fields;
 }
@@ -39,13 +44,17 @@ bool CPDFSDK_InterForm::DoHideAction(const CJXQPDF_Dictionary& action) {
   CFFL_IFormFiller& form_filler = document_.GetEnvironment().FormFillGetOrCreateFormFiller();
   bool has_widgets = false;
   for (const CJXQPDF_FormField* const field : GetFieldsFromObjects(ActionGetFieldList(&action))) {
-    for (CPDFSDK_Widget* const widget : GetFieldWidgets(*field)) {
-      const int flags = widget->GetAnnotFlags() & ~kAllHidden;
-      widget->SDKAnnotSetFlags(flags | (hides ? pdf::kAnnotHidden : 0));
+    for (const CJXQPDF_FormControl* const control : field->GetControls()) {
+      CJXQPDF_Dictionary& dictionary = control->GetWidget();
+      const int flags = dictionary.GetIntegerFor("F") & ~kAllHidden;
+      dictionary.SetIntegerFor("F", flags | (hides ? pdf::kAnnotHidden : 0));
+      dictionary.MarkChanged();
+      has_widgets = true;
+      CPDFSDK_Widget* const widget = GetWidget(control);
+      if (!widget) continue;  // nobody has opened its page
       if (CFFL_FormFiller* const filler = form_filler.FindFiller(*widget))
         filler->ShowWindow(widget->GetPageView(), !hides);
       widget->GetPageView().RepaintPageObject(*widget);
-      has_widgets = true;
     }
   }
   return has_widgets;
