@@ -7,6 +7,7 @@
 //   session.scripts[u"double it"] = [](const pdf::ScriptEvent& event) { event.data->value +=
 //   event.data->value; }; CPDFSDK_ViewPage& view = session.Open(0);
 
+#include <cmath>
 #include <functional>
 #include <map>
 #include <memory>
@@ -90,7 +91,8 @@ class FormSession : public pdf::FormHost {
   void GoToDestination(int page_index, pdf::ZoomMode mode, std::span<const float> parameters) override {
     std::string call =
         "go to " + std::to_string(page_index) + " mode " + std::to_string(static_cast<int>(mode));
-    for (const float parameter : parameters) call += " " + std::to_string(static_cast<int>(parameter));
+    for (const float parameter : parameters)
+      call += std::isnan(parameter) ? " same" : " " + std::to_string(static_cast<int>(parameter));
     calls.push_back(call);
   }
   void SubmitForm(base::ByteSpan data, std::u16string_view) override { submitted = base::AsText(data); }

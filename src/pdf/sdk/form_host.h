@@ -101,6 +101,8 @@ class FormHost : public HostEntries {
   virtual void ExecuteNamedAction(std::string_view /*name*/) {}
   virtual void OpenUri(std::string_view /*uri*/) {}
   virtual void LaunchFile(std::u16string_view /*path*/, NewWindow) {}
+  // The parameters are those of the mode (ISO 32000-1, table 151). What is NaN stays as it is in the window,
+  // and so does the zoom if it is 0.
   virtual void GoToDestination(int /*page_index*/, ZoomMode, std::span<const float> /*parameters*/) {}
   virtual void SubmitForm(base::ByteSpan /*data*/, std::u16string_view /*url*/) {}
   // Returns the document as a PDF file, with all that the user has entered, to be sent. Nothing if that can't

@@ -1,5 +1,6 @@
 #include "pdf/form/actions/action_handler.h"
 
+#include <limits>
 #include <unordered_set>
 #include <vector>
 
@@ -172,7 +173,11 @@ bool CPDFSDK_ActionHandler::GoTo(const CJXQPDF_Array* destination) {
   if (page_index < 0) return false;
   const pdf::ZoomMode mode = DestGetZoomMode(destination);
   std::vector<float> parameters;
-  for (size_t i = 0; i < ParameterCount(mode); ++i) parameters.push_back(DestGetParam(destination, i));
+  for (size_t i = 0; i < ParameterCount(mode); ++i) {
+    const CJXQPDF_Object* const value = destination->GetDirectObjectAt(i + 2);
+    parameters.push_back(value && value->IsNumber() ? value->GetNumber()
+                                                    : std::numeric_limits<float>::quiet_NaN());
+  }
   document_.GetEnvironment().GetHost().GoToDestination(page_index, mode, parameters);
   return true;
 }

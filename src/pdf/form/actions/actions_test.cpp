@@ -127,6 +127,7 @@ TEST(Actions, NothingLeavesTheDocumentUnasked) {
   };
   EXPECT_THAT(run("<</S/GoTo/D[" + page + "/XYZ 10 20 0]>>"), ElementsAre("go to 0 mode 1 10 20 0"));
   EXPECT_THAT(run("<</S/GoTo/D[" + page + "/Fit]>>"), ElementsAre("go to 0 mode 2"));
+  EXPECT_THAT(run("<</S/GoTo/D[" + page + "/XYZ null 20]>>"), ElementsAre("go to 0 mode 1 same 20 same"));
   EXPECT_THAT(run("<</S/URI/URI(http://a.b)>>"), ElementsAre("permits http://a.b", "open http://a.b"));
   EXPECT_THAT(run("<</S/Named/N/Print>>"), ElementsAre("permits /home/somebody/letters/form.pdf", "print"));
   session.permits = false;
