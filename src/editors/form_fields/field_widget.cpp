@@ -51,7 +51,8 @@ CJXQPDF_Dictionary* FieldWidget::GetFieldDict() const {
 }
 
 int FieldWidget::GetFieldFlags() const {
-  const CJXQPDF_Object* const flags = GetInherited("Ff");
+  const CJXQPDF_FormField* const field = GetField();
+  const CJXQPDF_Object* const flags = field ? GetFieldAttrInherited(&field->GetDict(), "Ff") : nullptr;
   return flags ? flags->GetInteger() : 0;
 }
 

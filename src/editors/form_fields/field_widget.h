@@ -33,7 +33,7 @@ class FieldWidget {
 
   pdf::FieldType GetType() const { return FieldTypeOfDictionary(GetWidget()); }
   CJXQPDF_Object* GetInherited(std::string_view key) const { return GetFieldAttrInherited(GetWidget(), key); }
-  int GetFieldFlags() const;
+  int GetFieldFlags() const;                        // of the field, whatever its widgets say
   int GetPageTurns() const { return page_turns_; }  // quarter turns clockwise
 
   // Must be called after a change of how the field looks.

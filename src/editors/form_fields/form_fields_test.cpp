@@ -177,6 +177,14 @@ TEST(FieldAttributes, RefuseWhatTheFieldCannotHave) {
   EXPECT_EQ(dialog.Field(u"b")->GetDict().GetIntegerFor("Ff"), 1);
 }
 
+// The widgets (objects 6 and 7) have flags, too.
+TEST(FieldAttributes, RadioButtonsStayWhatTheyAreWhenOneIsRequired) {
+  const std::string button = "/Parent 5 0 R/Ff 0/AP<</N<</on %A/Off %A>>>>";
+  Dialog dialog({"/T(size)/FT/Btn/Ff 49152/Kids[6 0 R 7 0 R]", button, button});
+  EXPECT_TRUE(editors::MakeFieldAttribute(dialog.At(u"size"))->SetRequired(true));
+  EXPECT_EQ(dialog.Field(u"size")->GetDict().GetIntegerFor("Ff"), 49152 | pdf::field_flag::kRequired);
+}
+
 TEST(FieldAttributes, ReadWhatOnlyOneTypeHas) {
   Dialog dialog({"/T(radio)/FT/Btn/Ff 49152/DV/on/MK<</CA(H)>>/AP<</N<</on %A/Off %A>>>>",
                  "/T(combo)/FT/Ch/Ff 393216/DV(b)/Opt[[(a)(Apple)][(b)(Banana)]]",
