@@ -235,7 +235,7 @@ char16_t CJXQPDF_CIDFont::UnicodeOfIdentityCode(uint32_t code) const {
 
 uint32_t CJXQPDF_CIDFont::FindCodeInEncoding(char16_t unit) const {
   const CMapCoding coding = cmap_->GetCoding();
-  if (IsUnicodeCoding(coding)) return unit;
+  if (IsUnicodeCoding(coding)) return CIDFromCharCode(unit) != 0 ? unit : 0;
   if (coding == CMapCoding::kIdentity) {
     if (!HasCIDToUnicode()) {
       const int glyph = face_.GetServiceGlyph(unit);

@@ -176,6 +176,15 @@ TEST_F(Fonts, CjkSubstitutesTurnBracketsInVerticalWriting) {
   }
 }
 
+// Other programs know only the collection's own.
+TEST_F(Fonts, LettersThatTheCollectionLacksHaveNoCode) {
+  for (const char* const cmap : {"UniGB-UCS2-H", "UniGB-UTF16-H"}) {
+    const auto font = LoadCid("/Encoding/" + std::string(cmap), "/BaseFont/Missing");
+    EXPECT_EQ(font->CharCodeFromUnicode(u'中'), 0x4E2Du) << cmap;
+    EXPECT_EQ(font->CharCodeFromUnicode(u'한'), 0u) << cmap;
+  }
+}
+
 TEST_F(Fonts, TrueTypeWithAChineseNameReadsGbk) {
   const auto font = Load("/Subtype/TrueType/BaseFont/#CB#CE#CC#E5/Encoding/WinAnsiEncoding");
   EXPECT_EQ(font->DecodeText("A\xD6\xD0"), u"A中");
