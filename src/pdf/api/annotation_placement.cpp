@@ -90,10 +90,13 @@ void RemoveSignatureField(CJXQPDF_Document& document, const CJXQPDF_Dictionary& 
   MarkPartChanged(*form, *document.GetRoot());
 }
 
-void RemoveWidgetFromForm(CJXQPDF_Document& document, const CJXQPDF_Dictionary& widget) {
-  Unlist(widget.GetDictFor("Parent"), "Kids", widget);
-  Unlist(FormOf(document), "CO", widget);
-  Unlist(FormOf(document), "Fields", widget);
+void RemoveFieldFromForm(CJXQPDF_Document& document, const CJXQPDF_Dictionary& field) {
+  Unlist(field.GetDictFor("Parent"), "Kids", field);
+  Unlist(FormOf(document), "Fields", field);
+}
+
+void ReloadFields(const pdf::PagePtr& page) {
+  if (const auto environment = page->GetOwner()->ShareFormFillEnvironment()) environment->ReloadFields();
 }
 
 }  // namespace
@@ -121,12 +124,16 @@ int CVQZ_PDFAnnotHandle::Insert(const pdf::PagePtr& page, int index) {
   const bool was_top_field = Lists(FormOf(document), "Fields", dictionary);
   if (IsSignature(&dictionary)) AddSignatureField(document, dictionary);
   if (const auto environment = page->GetOwner()->ShareFormFillEnvironment()) {
+    CJXQPDF_Dictionary* const group = IsWidget() ? dictionary.GetDictFor("Parent") : nullptr;
+    if (group && !Lists(group, "Kids", dictionary))  // it has been detached
+      ListToWrite(*group, "Kids").AddReference(&document, dictionary.GetObjNum());
     if (IsWidget()) environment->AddField(dictionary);
     environment->OnAnnotInserted(*page->GetSdkKey(), *annot_, position);
   }
   if (!ApplyPendingName()) {
     TakeOffPage(KeepRemoved::No);
     if (!was_top_field) Unlist(FormOf(document), "Fields", dictionary);
+    ReloadFields(page_);
     page_.reset();
     return -1;
   }
@@ -171,6 +178,10 @@ bool CVQZ_PDFAnnotHandle::Detach(KeepRemoved keep) {
   if (dictionary.GetGenNum() < UINT16_MAX) dictionary.SetGenNum(dictionary.GetGenNum() + 1);
   GetOwnerDocument()->GetService<pdf::RemovedObjects>().SetDetached(dictionary, true);
   RegisterMediaObjects(/*excluded=*/true);
+  if (IsWidget() && dictionary.KeyExist("T") && page->GetOwner()->ShareFormFillEnvironment()) {
+    RemoveFieldFromForm(*GetOwnerDocument(), dictionary);  // another may take its name
+    ReloadFields(page);
+  }
   page_.reset();
   return true;
 }
@@ -190,7 +201,11 @@ bool CVQZ_PDFAnnotHandle::Delete() {
     removed.Delete(*popup);
   }
   ExcludeIcon();
-  if (IsWidget()) RemoveWidgetFromForm(document, *GetDict());
+  if (IsWidget()) {
+    RemoveFieldFromForm(document, *GetDict());
+    Unlist(FormOf(document), "CO", *GetDict());
+    ReloadFields(page_);
+  }
   removed.Delete(*GetDict());
   annot_.reset();
   return true;

@@ -95,6 +95,12 @@ void CPDFDoc_Environment::AddField(CJXQPDF_Dictionary& widget) {
   form.InterFormRegisterFieldDict(widget);
 }
 
+void CPDFDoc_Environment::ReloadFields() {
+  const pdf::EventScope scope;
+  if (const CPDFSDK_InterForm* const form = document_->GetInterFormIfMade())
+    form->GetInterForm().InterFormReload();
+}
+
 bool CPDFDoc_Environment::RegenerateWidgetAppearance(CJXQPDF_Dictionary& widget, bool shows_value) {
   const pdf::EventScope scope;
   CPDFSDK_InterForm& form = document_->FormFillGetOrCreateInterForm();

@@ -59,6 +59,7 @@ class CPDFDoc_Environment final : public pdf::FormEnvironment {
   void OnAnnotInserted(IJXQ_Page& page, CJXQPDF_Annot& annot, int position) override;
   void OnAnnotRemoved(IJXQ_Page& page, CJXQPDF_Annot& annot) override;
   void AddField(CJXQPDF_Dictionary& widget) override;
+  void ReloadFields() override;
   bool RegenerateWidgetAppearance(CJXQPDF_Dictionary& widget, bool shows_value) override;
   void SetFieldValue(std::u16string_view full_name, std::u16string_view value,
                      std::u16string_view shown) override;

@@ -48,6 +48,7 @@ class FormEnvironment {
   virtual void OnAnnotInserted(IJXQ_Page&, CJXQPDF_Annot&, int /*position*/) {}
   virtual void OnAnnotRemoved(IJXQ_Page&, CJXQPDF_Annot&) {}
   virtual void AddField(CJXQPDF_Dictionary& /*widget*/) {}
+  virtual void ReloadFields() {}  // after some have left the document
   // Shows the field's present value if `shows_value`. False if the form does not know the widget.
   virtual bool RegenerateWidgetAppearance(CJXQPDF_Dictionary& /*widget*/, bool /*shows_value*/) {
     return false;
