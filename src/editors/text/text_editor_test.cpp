@@ -185,6 +185,21 @@ TEST(TextEditor, ANoteStaysWhenATextLeavesItAgain) {
   EXPECT_EQ(session.Place().bottom, 84);
 }
 
+TEST(TextEditor, AResizedTextReturnsToItsPlaceHoweverOftenThatIsUndone) {
+  NotedSession session("0 0 9 9", "64.15 150 Td (Text at the quay) Tj");  // in the middle of the page
+  const std::string before = session.Content();
+  session.Click({80, 153});
+  session.Drag({136.3f, 148}, {100, 148});
+  const std::string resized = session.ContentAtRest();
+  EXPECT_NE(resized, before);
+  for (int round = 0; round < 2; ++round) {
+    session.undo.Undo();
+    EXPECT_EQ(session.ContentAtRest(), before);
+    session.undo.Redo();
+    EXPECT_EQ(session.ContentAtRest(), resized);
+  }
+}
+
 TEST(TextEditor, TheWordsOfABlockCanBeReadWithoutOpeningIt) {
   TextSession session;
   const auto* const block = CJXQPDF_TextEditor::AsTextHandle(session.Block(u"First"));
