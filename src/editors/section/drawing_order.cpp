@@ -180,9 +180,9 @@ void ObjectLoan::DrawingOrder::InsertBeside(Objects objects,
 }
 
 ObjectLoan::Objects ObjectLoan::DrawingOrder::InsertInPlaces(Objects objects, PlaceOf places,
-                                                             const Objects& borrowed) {
+                                                             const Objects& borrowed, bool was_moved) {
   Update();
-  RaiseHidden(objects, borrowed, places);
+  RaiseHidden(objects, borrowed, was_moved, places);
   std::unordered_set<const CJXQPDF_PageObject*> sought, known;
   for (const auto& object : objects) {
     if (const auto place = places.find(object.get()); place != places.end()) sought.insert(place->second);
@@ -214,7 +214,7 @@ ObjectLoan::Objects ObjectLoan::DrawingOrder::InsertInPlaces(Objects objects, Pl
   return others;
 }
 
-void ObjectLoan::DrawingOrder::RaiseHidden(const Objects& objects, const Objects& borrowed,
+void ObjectLoan::DrawingOrder::RaiseHidden(const Objects& objects, const Objects& borrowed, bool was_moved,
                                            PlaceOf& places) const {
   const auto lent = AddressesOf(borrowed);
   std::vector<Cover> covers;
@@ -230,6 +230,7 @@ void ObjectLoan::DrawingOrder::RaiseHidden(const Objects& objects, const Objects
     }
   }
   if (covers.empty()) return;
+  if (was_moved) covers_below = covers.size();
   for (const auto& object : objects) {
     const auto place = places.find(object.get());
     const auto entry = place == places.end() ? entry_of.end() : entry_of.find(place->second);

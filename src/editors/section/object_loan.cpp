@@ -66,14 +66,14 @@ void ObjectLoan::SetStandIns(Objects stand_ins, const Places& places) {
   hidden_stand_ins_ = std::move(stand_ins);
 }
 
-void ObjectLoan::ShowStandIns(CJXQPDF_Page& page) {
+void ObjectLoan::ShowStandIns(CJXQPDF_Page& page, bool was_moved) {
   if (shown_) return;
   if (!order_) order_ = DrawingOrder::Of(page);
   if (order_->page() != &page) return;
   std::vector<const CJXQPDF_PageObject*> borrowed;
   for (const auto& object : objects_) borrowed.push_back(object.get());
   for (const auto& [stand_in, place] : places_) borrowed.push_back(stand_in);
-  Objects others = order_->InsertInPlaces(std::exchange(hidden_stand_ins_, {}), places_, objects_);
+  Objects others = order_->InsertInPlaces(std::exchange(hidden_stand_ins_, {}), places_, objects_, was_moved);
   order_->InsertBeside(std::move(others), borrowed, /*above=*/true);
   shown_ = true;
 }

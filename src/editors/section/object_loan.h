@@ -48,7 +48,8 @@ class ObjectLoan {
   const std::vector<CJXQPDF_PageObject*>& GetStandIns() const { return stand_ins_; }  // on the page or off it
   // The stand-ins without a place of their own come, in order, where the topmost borrowed object stood: lower
   // down, the ground of a table's next row would hide them. On top of the page if nothing is borrowed.
-  void ShowStandIns(CJXQPDF_Page& page);
+  // `was_moved`: somebody has put them elsewhere, and nothing hides them there.
+  void ShowStandIns(CJXQPDF_Page& page, bool was_moved = false);
   // Hands the stand-ins to somebody who puts them elsewhere on the page.
   Objects ShowStandInsElsewhere(CJXQPDF_Page& page);
   void HideStandIns();

@@ -103,7 +103,8 @@ TEST(ObjectLoan, NewContentStandsWhereTheOldStood) {
 }
 
 // Two rows, each a ground with its text: what moves on to the second ground is not to lie beneath it, not
-// even with its descenders. If the second text is another one, that one's place is not taken.
+// even with its descenders. If the second text is another one, that one's place is not taken, unless somebody
+// has moved the text there.
 TEST(ObjectLoan, NewContentIsNotHiddenByTheGroundOfAnotherRow) {
   const auto text_at = [](float bottom) {
     auto text = std::make_unique<CJXQPDF_TextObject>();
@@ -112,9 +113,14 @@ TEST(ObjectLoan, NewContentIsNotHiddenByTheGroundOfAnotherRow) {
   };
   const struct {
     float bottom;
-    bool is_second_lent, is_above;
-  } cases[] = {{20, true, false},  {17, true, true},  {10, true, true},
-               {20, false, false}, {17, false, true}, {10, false, false}};
+    bool is_second_lent, is_above, was_moved = false;
+  } cases[] = {{20, true, false},
+               {17, true, true},
+               {10, true, true},
+               {20, false, false},
+               {17, false, true},
+               {10, false, false},
+               {10, false, true, /*was_moved=*/true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.bottom << " " << c.is_second_lent);
     CJXQPDF_Page page;
@@ -133,7 +139,7 @@ TEST(ObjectLoan, NewContentIsNotHiddenByTheGroundOfAnotherRow) {
     stand_ins.push_back(text_at(c.bottom));
     const CJXQPDF_PageObject* const text = stand_ins[0].get();
     loan.SetStandIns(std::move(stand_ins), {texts[0]});
-    loan.ShowStandIns(page);
+    loan.ShowStandIns(page, c.was_moved);
     EXPECT_EQ(page.GetObjectIndex(text) > page.GetObjectIndex(second_ground), c.is_above);
   }
 }

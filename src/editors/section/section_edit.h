@@ -256,6 +256,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   }
   void ForgetUndoneChanges();
   bool HasUndoItems() const { return opening_.has_value(); }
+  bool WasMoved() const;  // or turned, since it was opened, and not put back
   // What the latest step of its text pushes away on the page is shared with the step's undo item. Once
   // something else has changed the section, only the next step may push again.
   std::shared_ptr<editors::Pushes> BeginPushes() { return pushes_ = std::make_shared<editors::Pushes>(); }

@@ -350,7 +350,8 @@ bool TextEditor::MakeObjects(TextHandle& handle) {
 void TextEditor::ShowObjects(TextHandle& handle) {
   CJXQPDF_Page& page = *handle.GetPDFPage();
   editors::ObjectLoan& loan = handle.section->GetLoan();
-  if (!handle.section->IsPositionChanged() || !GetManager()) return loan.ShowStandIns(page);
+  if (!handle.section->IsPositionChanged() || !GetManager())
+    return loan.ShowStandIns(page, handle.section->WasMoved());
   // The layer of the block has been changed.
   GetManager()->GetLayerOrder().InsertObjectsForLayer(handle, loan.ShowStandInsElsewhere(page), nullptr,
                                                       GetTableInsertIndex(handle));

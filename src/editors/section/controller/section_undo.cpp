@@ -108,6 +108,14 @@ void CJXQPDF_PageSectionEdit::ForgetUndoneChanges() {
   }
 }
 
+bool CJXQPDF_PageSectionEdit::WasMoved() const {
+  constexpr float kRounded = 0.5f;
+  const CJXQ_FloatRect plate = edit_.GetPlateRect();
+  return opening_ && (std::fabs(angle_ - opening_->angle) > kRounded ||
+                      std::fabs(plate.left - opening_->plate.left) > kRounded ||
+                      std::fabs(plate.top - opening_->plate.top) > kRounded);
+}
+
 // ---- Typing ----
 
 CSectionEditUndoAction::CSectionEditUndoAction(Section& section)

@@ -152,7 +152,7 @@ bool Controller::PlaceGeneratedObjects(Page* page, Section* section) {
   } else {
     FillTextObjects(*section);
   }
-  loan.ShowStandIns(*page->PageViewGetPDFPage());
+  loan.ShowStandIns(*page->PageViewGetPDFPage(), section->WasMoved());
   return true;
 }
 
