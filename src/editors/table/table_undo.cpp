@@ -90,6 +90,19 @@ void CJXQPDF_TableChangeRedoUndo::Apply(CJXQPDF_EditHandle& handle, const editor
   });
 }
 
+// Texts that went back to the page before the grounds of their cells had changed may lie below these.
+static void PutTextsDownAnew(const CJXQPDF_TableEditHandle& table, const CJXQPDF_EditManager& manager) {
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    for (const auto& content : cell->GetContents()) {
+      const auto* const section = editors::SectionOf(*content);
+      if (!section || !section->IsModified() || !content->Has(editors::handle_flag::kWrittenBack)) continue;
+      IJXQPDF_EditorBase* const text_editor = manager.GetEditorOf(content.get());
+      if (text_editor && text_editor->SelectHandle(content.get(), /*notify=*/false))
+        text_editor->DeselectHandle(content.get(), /*flag=*/true);
+    }
+  });
+}
+
 void CJXQPDF_TableRefreshRedoUndo::Show(CJXQPDF_EditHandle& table) const {
   const auto text = text_.lock();
   const bool has_text = text && text->GetOwner() == &table && !text->IsRemoved();
@@ -97,6 +110,7 @@ void CJXQPDF_TableRefreshRedoUndo::Show(CJXQPDF_EditHandle& table) const {
     const editors::EditScope scope(*editor().GetManager());
     {
       const editors::NoRefresh no_refresh(editor());
+      PutTextsDownAnew(static_cast<CJXQPDF_TableEditHandle&>(table), *editor().GetManager());
       const bool keeps_focus = editors::KeepsFocus(table.page);
       if (!keeps_focus) editor().DeselectHandle(&table, true);
       editor().NotifyChanged(!keeps_focus ? nullptr : has_text ? text.get() : &table);

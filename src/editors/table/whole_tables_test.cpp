@@ -173,6 +173,36 @@ TEST(WholeTables, ShowTheirTextsWhenAChangeIsTakenBackAfterEditing) {
   EXPECT_EQ(session.Content(), merged);
 }
 
+// Each line of the page was painted right above a ground of its own.
+TEST(WholeTables, LinesLieAboveTheGroundsThatReachThemAlsoWhenThatIsRedone) {
+  std::ostringstream content;
+  const auto fill = [&](float left, float bottom, float width, float height) {
+    content << left << ' ' << bottom << ' ' << width << ' ' << height << " re f ";
+  };
+  const auto line = [&](float left, float y, float width, const char* text) {
+    content << ".8 g ";
+    fill(left, y - 3, width, 11);
+    content << "0 g BT /F1 8 Tf " << left << ' ' << y << " Td (" << text << ") Tj ET ";
+  };
+  for (const float top : {624, 600}) {
+    content << ".8 g ";
+    fill(50.5f, top - 23.5f, 39, 23);
+    line(55, top - 12, 30, "5");
+    content << ".8 g ";
+    fill(90.5f, top - 23.5f, 149, 23);
+    line(95, top - 12, 140, "New paint for the whole hull is needed");
+    line(95, top - 23, 140, "before the summer.");
+  }
+  for (const float y : {624, 600, 576}) fill(50, y - 0.25f, 190, 0.5f);
+  for (const float x : {50, 90, 240}) fill(x - 0.25f, 576, 0.5f, 48);
+  TableSession session(TableSession::Drawn::Here, content.str());
+  const std::string first = session.ContentAtRest();
+  session.Select(0, 0, 0, 2);
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kColumnWidth),
+                                            &session.view));
+  session.ExpectUndoAndRedo(first);
+}
+
 TEST(WholeTables, AreCopiedWithTheirTextsFromATurnedPage) {
   TableSession session({{"A", "B", "C"}, {"D", "E", "F"}}, /*rotate=*/90);
   const std::string first = session.ContentAtRest();
