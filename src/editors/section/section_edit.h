@@ -368,9 +368,6 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   std::vector<editors::Neighbour> GetNeighbours() const;
   CJXQ_FloatRect GetOldBox() const;
   editors::Surroundings GetSurroundings(std::span<const editors::Neighbour> neighbours) const;
-  bool IsNote(const editors::Surroundings& around, const editors::DrawnTable& box) const;
-  std::optional<editors::DrawnTable> FindTable(const editors::Surroundings& around,
-                                               bool to_grow = false) const;
   bool MakeRoomFor(float growth);
   bool CoversNeighbour(float old_right);
   editors::TextOnPage LookAround(RunsOn runs_on);

@@ -11,6 +11,7 @@
 #include "editors/section/room_below/box_relations.h"
 #include "editors/section/room_below/find_room.h"
 #include "editors/section/room_below/neighbours.h"
+#include "editors/section/room_below/table_around.h"
 #include "editors/section/room_beside.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/edit/row_texts.h"
@@ -19,16 +20,6 @@
 
 using Section = CJXQPDF_PageSectionEdit;
 using editors::Neighbour;
-
-namespace {
-
-// Ornaments that touch the frame of a page don't make a table of it, which would have to grow.
-bool IsFrameOfPage(const CJXQ_FloatRect& cell, const CJXQ_FloatRect& page) {
-  constexpr float kNearlyAll = 0.9f, kMost = 0.5f;
-  return cell.Width() > kNearlyAll * page.Width() && cell.Height() > kMost * page.Height();
-}
-
-}  // namespace
 
 editors::TextsAround Section::GetTextsAround() const {
   editors::TextsAround around = controller_ ? controller_->GetTextsAround(*this)
@@ -127,93 +118,6 @@ editors::Surroundings Section::GetSurroundings(std::span<const Neighbour> neighb
   return around;
 }
 
-// Whether the only cell is the frame or ground of a text. Larger ones are those of the page or of a column,
-// and what stands in a chart has to stay there.
-bool Section::IsNote(const editors::Surroundings& around, const editors::DrawnTable& box) const {
-  constexpr float kTallest = 0.5f;  // of the page
-  const float page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox()).Height();
-  if (box.cell.Height() > kTallest * page || around.text.bottom < box.cell.bottom - editors::kRuleReach)
-    return false;
-  const auto holds_drawing = [&](const CJXQ_FloatRect& frame) {
-    return std::ranges::any_of(around.drawings, [&](const CJXQ_FloatRect& drawing) {
-      return frame.ContainsRect(drawing) && std::min(drawing.Height(), drawing.Width()) > around.line_height;
-    });
-  };
-  if (holds_drawing(box.rect)) return false;
-  for (size_t i = 0; i < around.rects.size(); ++i) {
-    const CJXQ_FloatRect& frame = around.rects[i];
-    if (!around.edges[i].empty() && frame.Height() < kTallest * page && frame.ContainsRect(box.rect) &&
-        holds_drawing(frame))
-      return false;
-  }
-  return true;
-}
-
-// The table whose rows have to grow with the text. `to_grow`: also the frame or ground of a note.
-std::optional<editors::DrawnTable> Section::FindTable(const editors::Surroundings& around,
-                                                      bool to_grow) const {
-  constexpr float kLarger = 3;
-  const CJXQ_FloatRect& text = around.text;
-  const float height = std::min(around.line_height, text.Height());
-  // A ground of the page may begin where the table does, but is no row of it.
-  constexpr size_t kRectangle = 4;
-  std::vector<pdf::PathEdges> edges = around.edges;
-  for (size_t i = 0; to_grow && i < edges.size(); ++i) {
-    if (edges[i].size() == kRectangle && editors::RisesFromPaperEdge(around.rects[i], around.floors))
-      edges[i].clear();
-  }
-  const CJXQ_PointF first_letter = {text.left + std::min(height, text.Width()) / 2, text.top - height / 2};
-  // White grounds that nobody sees touch frames that stand apart.
-  std::vector<pdf::PathEdges> seen = edges;
-  for (const size_t i : around.unseen_grounds) {
-    if (to_grow) seen[i].clear();
-  }
-  std::optional<editors::DrawnTable> table = editors::FindDrawnTable(first_letter, seen);
-  if (table) {
-    edges = std::move(seen);
-  } else {
-    table = editors::FindDrawnTable(first_letter, edges);
-  }
-  // On a slide, these would be the ground and its bar.
-  if (!table && !(to_grow && around.floors.bar)) {
-    edges = around.edges;
-    table = editors::FindDrawnTable(first_letter, edges);
-  }
-  // Boxes to tick that stand below each other look like rows, too.
-  if (!table || text.Center().x > table->rect.right) return {};
-  const auto is_unseen = [&](size_t path) { return std::ranges::count(around.unseen_grounds, path) > 0; };
-  const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
-  table->is_page = IsFrameOfPage(table->cell, page) && std::ranges::any_of(table->paths, is_unseen);
-  const bool has_more_cells = table->rect.Width() > table->cell.Width() + kLarger ||
-                              table->rect.Height() > table->cell.Height() + kLarger;
-  // The ground of a single row.
-  const auto is_beside = [&](const CJXQ_FloatRect& other) {
-    return table->cell.ContainsRect(other) && std::abs(other.top - text.top) < editors::kSameHeight;
-  };
-  const bool is_row =
-      table->cell.Height() < text.Height() + 2 * height && std::ranges::any_of(TextsOf(around), is_beside);
-  if (has_more_cells || is_row) {
-    // Each line of a text may have a ground of its own, and its last one grows. In the rows of a table, other
-    // texts begin beside them.
-    const auto begins_row = [&](const CJXQ_FloatRect& other) {
-      const CJXQ_PointF centre = other.Center();
-      return table->rect.ContainsPoint(centre.x, centre.y) && centre.y < table->cell.bottom &&
-             other.top > text.bottom && other.top < text.top - height &&
-             (centre.x < text.left || centre.x > text.right);
-    };
-    if (to_grow && text.Height() > table->cell.Height() &&
-        std::ranges::none_of(TextsOf(around), begins_row)) {
-      const std::optional<editors::DrawnTable> last = editors::FindDrawnTable(
-          {text.left + std::min(height, text.Width()) / 2, text.bottom + height / 2}, edges);
-      if (last && last->rect == table->rect)
-        table->cell.bottom = std::min(table->cell.bottom, last->cell.bottom);
-    }
-    return table;
-  }
-  table->is_box = to_grow && IsNote(around, *table);
-  return table->is_box ? std::move(table) : std::nullopt;
-}
-
 // Returns whether a line that has become longer than `old_right` has reached something beside the text.
 bool Section::CoversNeighbour(float old_right) {
   constexpr float kTouching = 1, kSharedHeight = 0.25f;
@@ -282,7 +186,7 @@ bool Section::MakeRoomFor(float growth) {
   const std::vector<Neighbour> neighbours = GetNeighbours();
   const CJXQ_Matrix from_page = GetTurnedBox().FromPage();
   const editors::Surroundings around = GetSurroundings(neighbours);
-  const std::optional<editors::DrawnTable> table = FindTable(around, /*to_grow=*/true);
+  const std::optional<editors::DrawnTable> table = editors::FindGrowingTable(around);
   const editors::DrawnTable* const growing = table ? &*table : nullptr;
   editors::PushedDown down = editors::FindRoomBelow(around, growing, growth);
   if (!growing) KeepRulesOfRow(edit_.GetVariableText(), around.text, around.rects, down);
@@ -330,7 +234,7 @@ void Section::StayOnPage() {
   const std::optional<float> bar = editors::FindFootBar(drawings, plate, from_page, page);
   float lowest = std::max(page.bottom + editors::kLeastMargin, bar.value_or(page.bottom));
   editors::Surroundings around = GetSurroundings(GetNeighbours());
-  if (!FindTable(around, /*to_grow=*/true)) {
+  if (!editors::FindGrowingTable(around)) {
     // Text may run over ornaments in the corners of the paper.
     for (size_t i = around.text_count; i < around.rects.size(); ++i)
       if (editors::RisesFromPaperEdge(around.rects[i], around.floors)) around.rects[i] = around.text;
@@ -366,7 +270,7 @@ editors::TextOnPage Section::LookAround(RunsOn runs_on) {
                               .neighbours = std::move(neighbours),
                               .around = std::move(around)};
   text.margins = editors::MarginsOf(box, TextsOf(text.around), text.page_box);
-  text.table = FindTable(text.around);
+  text.table = editors::FindTableAround(text.around);
   if (text.IsSingleLineInCell() && editors::EndsUnseen(*text.table, box, text.neighbours, from_page)) {
     // Nobody sees these grounds, so the line may run over them.
     for (const size_t i : text.table->paths) {
@@ -374,7 +278,7 @@ editors::TextOnPage Section::LookAround(RunsOn runs_on) {
       text.neighbours[i].has_ink = false;
       text.around.edges[i].clear();
     }
-    text.table = FindTable(text.around);
+    text.table = editors::FindTableAround(text.around);
   }
   return text;
 }
@@ -416,7 +320,7 @@ void Section::RunOnIn(const editors::RoomBeside& room, const editors::TextOnPage
     return;
   }
   // Where no second line fits either, a single one may as well run on.
-  const bool can_grow = text.table && !IsFrameOfPage(text.table->cell, text.page_box);
+  const bool can_grow = text.table && !editors::IsFrameOfPage(text.table->cell, text.page_box);
   const float lowest = editors::FloorUnder(text.box, text.around.floors, {}, editors::Depth::LeastMargin).y;
   const bool has_room =
       text.box.bottom - text.line_height / 2 >= lowest &&  // it may draw closer

@@ -15,12 +15,6 @@ namespace editors {
 PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, float growth,
                          Depth deepest = Depth::PaperEdge);
 
-// Does what `PushDown` does for a text in a table that is drawn on the page. Its row grows as far as the text
-// needs it, with all that draws the table; the rows below and what follows the table move down.
-PushedDown GrowRow(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
-                   size_t text_count, const DrawnTable& table, std::span<const FixedRule> rules,
-                   const Floors& floors, float line_height = kAnyHeight, Depth deepest = Depth::PaperEdge);
-
 // How far letters can reach above the text before they touch what stands there.
 float FindRoomAbove(const Surroundings& around, const CJXQ_FloatRect& page);
 

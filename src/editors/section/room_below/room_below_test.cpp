@@ -335,21 +335,30 @@ TEST(RoomBelow, TheLastLineLeavesTheMarginBeforeAnotherOneCoversIt) {
   EXPECT_THAT(pushed.distances, testing::ElementsAre(12));
 }
 
+// Returns how far the other texts move when one of two lines in a table grows by a line.
+std::vector<float> GrowRow(const editors::DrawnTable& table, const std::vector<CJXQ_FloatRect>& texts) {
+  const editors::Surroundings around = {.text = {50, 250, 672, 700},
+                                        .rects = texts,
+                                        .edges = std::vector<pdf::PathEdges>(texts.size()),
+                                        .text_count = texts.size(),
+                                        .floors = {36, 4},
+                                        .line_height = 14};
+  return editors::FindRoomBelow(around, &table, 14).distances;
+}
+
 // Behind another text, a number is one of a table beside this one.
 TEST(RoomBelow, NumbersBeforeATableGoWithItsRows) {
   const editors::DrawnTable table = {{40, 260, 500, 705}, {40, 260, 660, 705}, {}};
   const std::vector<CJXQ_FloatRect> neighbours = {
       {50, 250, 600, 612}, {25, 38, 600, 612}, {50, 250, 560, 572}, {25, 38, 560, 572}, {-60, 20, 560, 572}};
-  EXPECT_THAT(editors::GrowRow({50, 250, 672, 700}, 14, neighbours, 5, table, {}, {36, 4}, 14).distances,
-              testing::ElementsAre(8, 8, 8, 0, 0));
+  EXPECT_THAT(GrowRow(table, neighbours), testing::ElementsAre(8, 8, 8, 0, 0));
 }
 
 // Its letters already reach below the rule, as in many narrow rows.
 TEST(RoomBelow, ATightRowGrowsWithItsText) {
   const editors::DrawnTable table = {{40, 260, 500, 705}, {40, 260, 674.5f, 705}, {}};
   const std::vector<CJXQ_FloatRect> next_row = {{50, 250, 640, 668}};
-  EXPECT_THAT(editors::GrowRow({50, 250, 672, 700}, 14, next_row, 1, table, {}, {36, 4}, 14).distances,
-              testing::ElementsAre(14));
+  EXPECT_THAT(GrowRow(table, next_row), testing::ElementsAre(14));
 }
 
 // What stands on a page of 600 to 800 points, around a text.

@@ -100,13 +100,7 @@ Surroundings FindSurroundings(
     const CJXQ_FloatRect& page,
     base::FunctionRef<void(const Neighbour&, CJXQ_FloatRect&, pdf::PathEdges&)> put_back) {
   const CJXQ_FloatRect paper = from_page.TransformRect(page);
-  Surroundings around = {.text = text,
-                         .rects = {},
-                         .edges = {},
-                         .drawings = {},
-                         .unseen_grounds = {},
-                         .picture_sides = {},
-                         .floors = {}};
+  Surroundings around = {.text = text, .paper = paper};
   bool is_bare = true;  // nothing but white is drawn so far
   for (const Neighbour& neighbour : neighbours) {
     if (neighbour.follows) break;

@@ -17,14 +17,14 @@ namespace editors {
 
 // What lies around a text or table, in its axes: where all would be if that had not grown.
 struct Surroundings {
-  CJXQ_FloatRect text;
-  std::vector<CJXQ_FloatRect> rects;     // of the neighbours that follow no other one
-  std::vector<pdf::PathEdges> edges;     // of those that are paths
-  std::vector<CJXQ_FloatRect> drawings;  // the paths that are more than rules and frames
-  std::vector<size_t> unseen_grounds;    // white ones behind most of the page, which nobody sees
-  std::vector<size_t> picture_sides;     // narrow pictures, as some producers draw frames with them
-  size_t text_count = 0;                 // of the first neighbours
-  Floors floors;
+  CJXQ_FloatRect text, paper = {};
+  std::vector<CJXQ_FloatRect> rects = {};     // of the neighbours that follow no other one
+  std::vector<pdf::PathEdges> edges = {};     // of those that are paths
+  std::vector<CJXQ_FloatRect> drawings = {};  // the paths that are more than rules and frames
+  std::vector<size_t> unseen_grounds = {};    // white ones behind most of the page, which nobody sees
+  std::vector<size_t> picture_sides = {};     // narrow pictures, as some producers draw frames with them
+  size_t text_count = 0;                      // of the first neighbours
+  Floors floors = {};
   float line_height = kAnyHeight;
 };
 
