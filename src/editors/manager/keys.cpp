@@ -6,6 +6,7 @@
 
 #include "base/utf8.h"
 #include "editors/manager/edit_manager.h"
+#include "editors/section/page_content.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
@@ -40,8 +41,7 @@ void CountLetters(const CJXQPDF_PageObjects& owner, int& seen, int& unseen) {
       CountLetters(*form->form, seen, unseen);
     const CJXQPDF_TextObject* const text = object->AsText();
     if (!text || text->text_state.IsNull()) continue;
-    const bool is_unseen = text->text_state->render_mode == pdf::TextRenderMode::Invisible;
-    (is_unseen ? unseen : seen) += text->CountChars();
+    (editors::IsUnseenText(*text) ? unseen : seen) += text->CountChars();
   }
 }
 

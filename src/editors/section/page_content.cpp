@@ -8,6 +8,7 @@
 #include "pdf/core/objects/object.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page_objects.h"
+#include "pdf/page/text_object.h"
 
 namespace editors {
 namespace {
@@ -109,6 +110,12 @@ CJXQ_FloatRect PlacedObject::GetShownBox() const {
 
 CJXQ_FloatRect PlacedObject::GetBoxIn(const CJXQ_Matrix& from_page) const {
   return (forms.ToPage() * from_page).TransformRect(object->GetPaintedBox());
+}
+
+bool IsUnseenText(const CJXQPDF_PageObject& object) {
+  const CJXQPDF_TextObject* const text = object.AsText();
+  return text && !text->text_state.IsNull() &&
+         text->text_state->render_mode == pdf::TextRenderMode::Invisible;
 }
 
 std::vector<PlacedObject> ContentOf(const CJXQPDF_PageObjects& page) {

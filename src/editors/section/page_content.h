@@ -38,6 +38,9 @@ struct PlacedObject {
   CJXQ_FloatRect GetBoxIn(const CJXQ_Matrix& from_page) const;  // the painted one
 };
 
+// Whether it is text that was read from the picture of a scan, and stands there unseen for the search.
+bool IsUnseenText(const CJXQPDF_PageObject& object);
+
 // In drawing order.
 std::vector<PlacedObject> ContentOf(const CJXQPDF_PageObjects& page);
 

@@ -238,6 +238,21 @@ TEST_P(GrowingText, TakesLinksAndNotesAlong) {
   EXPECT_THAT(bottoms(), testing::Pointwise(testing::FloatNear(0.01f), {452.f, 438.f, 440.f, 497.f, 438.f}));
 }
 
+// They stay where the picture shows them, and so does what marks them.
+TEST_P(GrowingText, LeavesTheUnseenWordsOfAScanInPlace) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (Hills) Tj ET BT 3 Tr /F 12 Tf 50 450 Td (Xylophones) Tj 0 Tr ET "
+      "BT /F 12 Tf 50 400 Td (Zebus) Tj ET",
+      "/Annots[<</Subtype/Highlight/Rect[50 447 120 460]/QuadPoints[50 460 120 460 50 447 120 447]>>]");
+  host->Click(0, {55, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nA\nB\nC\nD\nE\nF\nG\nH");
+  EXPECT_LT(HeightOf(u'Z'), 395);
+  EXPECT_NEAR(HeightOf(u'X'), 450, 0.01);
+  EXPECT_NEAR((**document).GetPage(0)->GetArrayFor("Annots")->GetDictAt(0)->GetRectFor("Rect").top, 460,
+              0.01);
+}
+
 TEST_P(GrowingText, WordsTakeTheirLinksAndMarksAlong) {
   // On "hills", on "far away / the zebus" in two lines, and a note on "graze".
   Open("BT /F 10 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze in the sun.) Tj ET",

@@ -11,7 +11,6 @@
 #include "editors/section/page_content.h"
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/page/page.h"
-#include "pdf/page/text_object.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
@@ -33,12 +32,9 @@ constexpr std::array kResize = {-6, -7, -8, -9};  // by handle, and the same on 
 // Edit tools; see CPDFSDK_FormFillDoc.
 constexpr int kAddTextTool = 4;
 
-// Scans may hold the words that were read from their picture, for searching.
-bool HasInvisibleTextAt(const CJXQPDF_Page& page, CJXQ_PointF point) {
+bool HasUnseenTextAt(const CJXQPDF_Page& page, CJXQ_PointF point) {
   return std::ranges::any_of(editors::ContentOf(page), [&](const editors::PlacedObject& placed) {
-    const CJXQPDF_TextObject* const text = placed.object->AsText();
-    return text && text->text_state->render_mode == pdf::TextRenderMode::Invisible &&
-           placed.GetBoxIn({}).ContainsPoint(point.x, point.y);
+    return editors::IsUnseenText(*placed.object) && placed.GetBoxIn({}).ContainsPoint(point.x, point.y);
   });
 }
 
@@ -369,7 +365,7 @@ bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_bu
       section = CreateSectionAtPoint(page, point);
     } else {
       RepaintPageArea(page, {.left = 0, .right = 1, .bottom = 0, .top = 1}, 0);
-      if (left_button && HasInvisibleTextAt(*page->PageViewGetPDFPage(), point))
+      if (left_button && HasUnseenTextAt(*page->PageViewGetPDFPage(), point))
         environment_.GetHost().HostNotifyUnsupported(pdf::UnsupportedEdit::ScannedText);
     }
     if (!section) return true;

@@ -100,9 +100,14 @@ std::vector<Neighbour> NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround aro
 
   constexpr float kHeadHeight = 10;
   std::map<const CJXQPDF_PageObjects*, GroundsInRows> grounds;
+  std::vector<CJXQ_FloatRect> unseen;  // words of a scan, which stay where its picture shows them
   for (const PlacedObject& placed : ContentOf(*page_view.PageViewGetPDFPage())) {
     CJXQPDF_PageObject& object = *placed.object;
     if (IsTransparent(object) || around.in_tables.contains(&object)) continue;
+    if (IsUnseenText(object)) {
+      unseen.push_back(placed.GetShownBox());
+      continue;
+    }
     const auto is_in_row = [&] {
       return object.IsPath() &&
              grounds.try_emplace(placed.list, *placed.list).first->second.Contains(*object.AsPath());
@@ -136,6 +141,7 @@ std::vector<Neighbour> NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround aro
     const CJXQ_FloatRect box = AnnotGetRectFromDict(*annot);
     const void* text = kind == "Widget" ? nullptr : TextUnder(box, texts());
     if (!text && kind == "Text") text = TextBeside(box, texts());
+    if (!text && std::ranges::any_of(unseen, [&](const auto& word) { return word.Overlaps(box); })) continue;
     neighbours.push_back({.key = &annot->GetDict(),
                           .on_page = box,
                           .move =

@@ -46,7 +46,7 @@ struct TextsAround {
   std::unordered_set<const CJXQPDF_PageObject*> in_tables;  // of these, which only move as a whole
 };
 
-// Texts come first, and what follows another neighbour last.
+// Texts come first, and what follows another neighbour last. What nobody sees is none.
 std::vector<Neighbour> NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround around);
 // The paths alone, without those that nobody sees.
 std::vector<Neighbour> DrawingsOn(const CJXQPDF_Page& page);
