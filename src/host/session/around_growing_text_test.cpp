@@ -253,6 +253,19 @@ TEST_P(GrowingText, LeavesTheUnseenWordsOfAScanInPlace) {
               0.01);
 }
 
+TEST_P(GrowingText, StillHasItsRoomWhenItIsAligned) {
+  Open(std::string(test::kTwoLines) + " BT /F 12 Tf 50 466 Td (Xylophones) Tj ET");
+  host->Click(0, {55, 503});
+  host->Type(u"When it is quite early in the morning: ");
+  const float now = HeightOf(u'X');
+  EXPECT_LT(now, 460);
+  host->Click(0, {350, 40});
+  host->Click(0, {55, 503});
+  host->Press(u'A', pdf::kCtrlKey);
+  ASSERT_TRUE(host->SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 1}));
+  EXPECT_NEAR(HeightOf(u'X'), now, 0.01);
+}
+
 TEST_P(GrowingText, WordsTakeTheirLinksAndMarksAlong) {
   // On "hills", on "far away / the zebus" in two lines, and a note on "graze".
   Open("BT /F 10 Tf 50 500 Td (Over the hills and far away) Tj 0 -14 Td (the zebus graze in the sun.) Tj ET",

@@ -175,6 +175,7 @@ float CJXQ_Edit::PageRight() const {
 CJXQ_FloatRect CJXQ_Edit::BoxAroundText(pdf::TextAlignment alignment) const {
   constexpr float kAtEdge = 0.1f;
   CJXQ_FloatRect box = GetContentRect();
+  box.bottom = std::max(box.bottom, GetPlateRect().bottom);  // others have made room for what reaches below
   const float right = PageRight();
   const bool is_free = GetPlateRect().right > right - kAtEdge || GetPlateRect().left < kLeftMargin + kAtEdge;
   if (!is_free || GetTotalLines() > GetSectionCount()) return box;
