@@ -34,6 +34,11 @@ std::vector<Neighbour> Section::GetNeighbours() const {
   std::erase_if(neighbours, [&](const Neighbour& neighbour) {
     return bullets_.Has(neighbour.key) || lines_on_words_.Has(neighbour.key) || TakesAlong(neighbour.key);
   });
+  // A frame or ground that also holds this text follows none of the others in it.
+  const CJXQ_PointF centre = GetTurnedBox().OnPage().Center();
+  for (Neighbour& neighbour : neighbours)
+    if (neighbour.path && neighbour.on_page.ContainsPoint(centre.x, centre.y)) neighbour.follows = nullptr;
+  std::ranges::stable_partition(neighbours, [](const Neighbour& neighbour) { return !neighbour.follows; });
   return neighbours;
 }
 

@@ -238,6 +238,21 @@ TEST_P(GrowingText, TakesLinksAndNotesAlong) {
   EXPECT_THAT(bottoms(), testing::Pointwise(testing::FloatNear(0.01f), {452.f, 438.f, 440.f, 497.f, 438.f}));
 }
 
+TEST_P(GrowingText, AHeadingStaysInTheFrameThatItSharesWithItsText) {
+  Open(
+      "45 405 210 110 re S BT /F 12 Tf 50 500 Td (Hills) Tj ET "
+      "BT /F 12 Tf 14 TL 50 480 Td (Over the hills and "
+      "far away the) Tj (zebus graze in the sun all day.) ' (They sleep at night, but not for) ' (long, and "
+      "then they graze again) ' (until the sun is high, and rest.) ' ET");
+  host->Click(0, {55, 503});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\nXylophones");
+  EXPECT_LT(HeightOf(u'O'), 475);
+  const CJXQ_FloatRect frame = BoxesOfShapes().at(0);
+  EXPECT_NEAR(frame.top, 515, 1);
+  EXPECT_LT(frame.bottom, 400);
+}
+
 // They stay where the picture shows them, and so does what marks them.
 TEST_P(GrowingText, LeavesTheUnseenWordsOfAScanInPlace) {
   Open(
