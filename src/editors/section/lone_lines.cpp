@@ -142,6 +142,28 @@ bool IsIndentedParagraph(std::span<const TextBoxLine> lines, bool are_centred) {
          indent < kMostIndent * size && lines[0].rect.Width() > kLeastWidth * size;
 }
 
+// Whether lines near the block have the same middle, but begin elsewhere.
+bool StandsAmongCentredLines(const CJXQ_FloatRect& block, float font_size,
+                             std::vector<CJXQ_FloatRect> texts) {
+  constexpr float kNear = 10, kSame = 1.5f;  // the first in font sizes
+  constexpr int kFewest = 2;
+  std::ranges::sort(texts, std::greater(), &CJXQ_FloatRect::top);
+  std::vector<CJXQ_FloatRect> lines;  // which may consist of many texts
+  for (const CJXQ_FloatRect& text : texts) {
+    if (!lines.empty() && lines.back().VerticalOverlapAtLeast(text, 0.5f)) {
+      lines.back().Union(text);
+    } else {
+      lines.push_back(text);
+    }
+  }
+  const auto is_centred_there = [&](const CJXQ_FloatRect& line) {
+    const float distance = std::max(line.bottom - block.top, block.bottom - line.top);
+    return distance > -kSame && distance < kNear * font_size &&
+           std::abs(line.Center().x - block.Center().x) < kSame && std::abs(line.left - block.left) > kSame;
+  };
+  return std::ranges::count_if(lines, is_centred_there) >= kFewest;
+}
+
 // Where the texts end that begin where the block does, above and below it. Text may consist of many objects.
 float EndOfColumn(const CJXQ_FloatRect& block, std::vector<CJXQ_FloatRect> texts) {
   constexpr float kSameBegin = 1.5f;
@@ -354,13 +376,16 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
   if (std::min(middles_apart, ends_apart) > kSame || 2 * begin_alike >= lines.size() - 1) return;
   const bool are_centred = middles_apart < ends_apart;
   const auto is_at_left = [](const TextBoxLine& line) { return line.alignment == BlockAlignment::Left; };
-  if (std::ranges::all_of(lines, is_at_left)) {
+  const std::vector<CJXQ_FloatRect> texts = FindTexts(ContentOf(page), to_upright);
+  const bool seem_centred =
+      are_centred && StandsAmongCentredLines(block.rect, lines[0].average_font_size, texts);
+  if (!seem_centred && std::ranges::all_of(lines, is_at_left)) {
     if (IsIndentedParagraph(lines, are_centred)) return;
     const auto begins_there = [&](const CJXQ_FloatRect& text) {
       const bool is_outside = text.Center().y > block.rect.top || text.Center().y < block.rect.bottom;
       return is_outside && std::abs(text.left - block.rect.left) < kSame;
     };
-    if (std::ranges::any_of(FindTexts(ContentOf(page), to_upright), begins_there)) return;
+    if (std::ranges::any_of(texts, begins_there)) return;
   }
   block.SetAlignment(are_centred ? BlockAlignment::Centred : BlockAlignment::Right);
 }

@@ -534,6 +534,19 @@ TEST_P(GrowingText, AnIndentedParagraphOfTwoFullLinesFlowsOnAtTheLeft) {
   EXPECT_LT(PlaceOf(u'M').x, 120);
 }
 
+TEST_P(GrowingText, StaysInTheMiddleAmongCentredLines) {
+  Open(
+      "BT /F 10 Tf 169.15 530 Td (King for a day) Tj ET BT /F 10 Tf 111.89 500 Td (Once upon a time there "
+      "was an old king) "
+      "Tj -14.45 -12 Td (who had a large garden with many apple trees) Tj ET BT /F 10 Tf 181.65 458 Td (The "
+      "end) "
+      "Tj ET");
+  host->Click(0, {200, 503});
+  host->Press(u'A', pdf::kCtrlKey);
+  host->Type(u"Quite so");
+  EXPECT_NEAR(PlaceOf(u'Q').x, 181.38, 0.5);
+}
+
 TEST_P(GrowingText, LinesThatStandForThemselvesStayApart) {
   const struct {
     const char* what;
