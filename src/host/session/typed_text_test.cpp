@@ -6,6 +6,8 @@
 #include <map>
 #include <memory>
 
+#include "base/number_text.h"
+#include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 #include "host/session/scripted_host.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -185,19 +187,90 @@ TEST(TypedText, ArabicLettersJoinWhateverTheFontKnows) {
   }
 }
 
-// Subsets often draw more letters than their "ToUnicode" has.
-TEST(TypedText, WordsThatGetAnotherFontOfTheDocumentCanBeFound) {
-  CJXQ_Font face;
-  face.LoadSubstitute({.name = u"DejaVu Sans"});
-  test::PdfBuilder pdf;
-  const std::string map = pdf.AddStream(
-      "", "1 begincodespacerange <0000> <FFFF> endcodespacerange 1 beginbfchar <0024> <0041> endbfchar");
-  const std::string subset = pdf.Add(
+// DejaVu Sans as a subset of another program. `texts` are those of its glyphs: "<0024> <0041>".
+std::string AddSubset(test::PdfBuilder& pdf, const CJXQ_Font& face, int count, const std::string& texts) {
+  const std::string map =
+      pdf.AddStream("", "1 begincodespacerange <0000> <FFFF> endcodespacerange " + std::to_string(count) +
+                            " beginbfchar " + texts + " endbfchar");
+  return pdf.Add(
       "<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+DejaVuSans/Encoding/Identity-H/ToUnicode " + map +
       "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+DejaVuSans/CIDSystemInfo"
       "<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/DW 600/FontDescriptor<</Type/FontDescriptor"
       "/FontName/ABCDEF+DejaVuSans/Flags 4/FontFile2 " +
       pdf.AddStream("", base::AsText(face.GetFontData())) + ">>>>]>>");
+}
+
+std::string Hex(std::u16string_view units) {
+  std::string bytes;
+  for (const char16_t unit : units) bytes += {static_cast<char>(unit >> 8), static_cast<char>(unit)};
+  return base::ToHex(bytes);
+}
+
+// Leaves out what another font shows.
+std::vector<uint32_t> CodesOfSubset(CJXQPDF_Document& document) {
+  CJXQPDF_Page page;
+  page.Load(&document, document.GetPage(0));
+  page.ParseContent();
+  std::map<float, uint32_t> codes;
+  for (const auto& object : page.GetObjects()) {
+    const bool is_subset = object->AsText()->GetFont()->GetBaseFont() == "ABCDEF+DejaVuSans";
+    for (int i = 0; is_subset && i < object->AsText()->CountItems(); ++i) {
+      const pdf::TextItemInfo item = object->AsText()->GetItemInfo(i);
+      if (item.code != pdf::kKerningCode)
+        codes[object->AsText()->GetTextMatrix().Transform(item.origin).x] = item.code;
+    }
+  }
+  std::vector<uint32_t> in_order;
+  for (const auto& [x, code] : codes) in_order.push_back(code);
+  return in_order;
+}
+
+// The letters stand on the page in the shapes that they have among their neighbours, from left to right.
+TEST(TypedText, ArabicLettersTypedAgainLookAsTheyDidOnThePage) {
+  const struct {
+    const char* what;
+    std::u16string shapes;
+    bool are_named;  // by the font
+    std::u16string_view last;
+  } cases[] = {{"a font that knows its letters", u"\uFE96\uFEF4\uFE91", false, u"ت"},
+               {"one that calls them by their shapes", u"\uFE96\uFEF4\uFE91", true, u"ت"},
+               {"a lam and an alef in one", u"\uFEAA\uFEA3\uFEFB\uFEA9", false, u"د"}};
+  CJXQ_Font face;
+  face.LoadSubstitute({.name = u"DejaVu Sans"});
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::string codes, names;
+    for (const char16_t shape : c.shapes) {
+      const std::string code = Hex(std::u16string{static_cast<char16_t>(face.GlyphOfCode(shape))});
+      codes += code;
+      names +=
+          "<" + code + "> <" + Hex(c.are_named ? std::u16string{shape} : DecomposeUnicodeChar(shape)) + "> ";
+    }
+    test::PdfBuilder pdf;
+    const std::string font = AddSubset(pdf, face, static_cast<int>(c.shapes.size()), names);
+    pdf.AddPage("BT /F 12 Tf 50 500 Td <" + codes + "> Tj ET",
+                "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    const test::TestDocument document(pdf.Build());
+    const std::vector<uint32_t> before = CodesOfSubset(*document);
+    {
+      host::ScriptedHost host(*document);
+      host.ChooseTextTool();
+      host.Click(0, {52, 503});
+      host.Press(pdf::key::kEnd);
+      host.Press(pdf::key::kBackSpace);
+      host.Type(c.last);
+      host.Commit();
+    }
+    EXPECT_EQ(CodesOfSubset(*document), before);
+  }
+}
+
+// Subsets often draw more letters than their "ToUnicode" has.
+TEST(TypedText, WordsThatGetAnotherFontOfTheDocumentCanBeFound) {
+  CJXQ_Font face;
+  face.LoadSubstitute({.name = u"DejaVu Sans"});
+  test::PdfBuilder pdf;
+  const std::string subset = AddSubset(pdf, face, 1, "<0024> <0041>");
   pdf.AddPage("BT /S 12 Tf 50 540 Td <0024> Tj /H 12 Tf 0 -40 Td (Room) Tj ET",
               "/MediaBox[0 0 400 600]/Resources<</Font<</S " + subset +
                   "/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>");

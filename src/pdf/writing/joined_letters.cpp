@@ -37,12 +37,16 @@ Joints JointsOfForm(char16_t form) {
           .behind = type == U_DT_INITIAL || type == U_DT_MEDIAL};
 }
 
+// Text of a page may have a lam and the alef behind it as one character.
+bool IsLamAlefInOne(char16_t letter) { return base::InRange(letter, 0xFEF5, 0xFEFC); }
+
 // Returns nothing for marks, which stand on any letter, and for signs.
 std::vector<std::optional<Joints>> JointsIn(std::u16string_view word) {
   std::vector<std::optional<Joints>> joints(word.size());
   std::optional<size_t> before;  // the last letter that joins the next one
   for (size_t i = 0; i < word.size(); ++i) {
-    const int type = u_getIntPropertyValue(word[i], UCHAR_JOINING_TYPE);
+    const int type =
+        IsLamAlefInOne(word[i]) ? U_JT_RIGHT_JOINING : u_getIntPropertyValue(word[i], UCHAR_JOINING_TYPE);
     if (type == U_JT_TRANSPARENT) continue;
     const bool joins_before =
         type == U_JT_DUAL_JOINING || type == U_JT_RIGHT_JOINING || type == U_JT_JOIN_CAUSING;
@@ -134,7 +138,13 @@ pdf::JoinedLetters::JoinedLetters(const CJXQPDF_Font& font) {
   for (const uint32_t code : texts->GetCodes()) {
     const CJXQ_WideString letters = texts->Lookup(code);
     if (letters.empty() || !IsArabicBlockChar(letters[0])) continue;
-    if (std::optional<Glyph> glyph = ReadGlyph(font, code, letters)) glyphs.push_back(std::move(*glyph));
+    std::optional<Glyph> glyph = ReadGlyph(font, code, letters);
+    if (!glyph) continue;
+    if (letters.size() == 1 && base::IsPresentationForm(letters[0])) {
+      glyph->name = letters[0];
+      glyph->letters = DecomposeUnicodeChar(letters[0]);
+    }
+    glyphs.push_back(std::move(*glyph));
   }
   const Stroke joint = FindJoint(glyphs);
   const auto has_joint = [&](const std::vector<Stroke>& strokes) {
@@ -175,7 +185,9 @@ std::vector<pdf::JoinedGlyph> pdf::JoinedLetters::ShapeWord(std::u16string_view 
     const int count = IsLamAlef(pair) ? 2 : 1;
     std::optional<Joints> wanted = joints[i];
     if (count == 2) wanted->behind = false;
-    const std::optional<uint32_t> code = FindCode(word.substr(i, count), wanted, codes[i]);
+    const std::u16string letters =
+        IsLamAlefInOne(word[i]) ? DecomposeUnicodeChar(word[i]) : std::u16string(word.substr(i, count));
+    const std::optional<uint32_t> code = FindCode(letters, wanted, codes[i]);
     if (!code) return {};
     glyphs.push_back({*code, count});
     i += count;

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "base/numbers.h"
+#include "base/text/presentation_forms.h"
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "base/utf8.h"
@@ -51,13 +52,21 @@ std::u16string FoldLamAlef(std::u16string text) {
   return text;
 }
 
+// Some fonts call each letter by the shape that it has among its neighbours.
+std::u16string WithoutShape(std::u16string text) {
+  if (text.size() != 1 || !IsArabicBlockChar(text[0]) || !base::IsPresentationForm(text[0])) return text;
+  std::u16string letter = DecomposeUnicodeChar(text[0]);
+  const bool is_letter = letter.size() == 1 && base::MajorClassOf(letter[0]) == base::MajorClass::Letter;
+  return is_letter ? letter : text;
+}
+
 std::u16string UnicodeForCode(const CJXQPDF_Font& font, uint32_t code) {
   std::u16string text = FoldLamAlef(std::u16string(std::u16string_view(font.UnicodeFromCharCode(code))));
   if (text.empty() || text[0] == 0) {
     const int glyph = font.AsCIDFont() ? font.GlyphForCharCode(code).index : -1;
     text.assign(1, glyph >= 0 ? static_cast<char16_t>(font.GetFirstFaceCode(glyph)) : u'\0');
   }
-  return text;
+  return WithoutShape(std::move(text));
 }
 
 // Some Arabic fonts say that their blank is a vowel mark.
