@@ -77,6 +77,41 @@ TEST(HtmlReader, StylesComeFromTagsRulesAndAttributes) {
   EXPECT_EQ(runs[8].color, 0xFF000000);
 }
 
+TEST(HtmlReader, SizesAreThoseThatAWebPageShows) {
+  struct Case {
+    const char16_t* body;
+    float size;
+  };
+  const Case cases[] = {
+      {u"<p style='font-size:1.5em'>x", 18},
+      {u"<p style='font-size:85%'>x", 10.2f},
+      {u"<p style='font-size:20pt'><b style='font-size:50%'>x", 10},
+      {u"<p style='font-size:2em'><b style='font-size:1.25rem'>x", 15},
+      {u"<p class=half style='font-size:2em'>x", 24},  // the last one holds
+  };
+  for (const Case& c : cases) {
+    const std::u16string page = Page(c.body, u"<style>.half{font-size:50%}</style>");
+    EXPECT_NEAR(CJXQPDF_HtmlPasteReader(page).ReadRuns().at(0).font_size, c.size, 0.01)
+        << Utf16ToUtf8String(c.body);
+  }
+}
+
+TEST(HtmlReader, SeeThroughGroundsAreMixedWithThePaper) {
+  const std::pair<const char16_t*, std::optional<uint32_t>> cases[] = {
+      {u"rgba(0, 0, 0, 0.2)", 0xFFCCCCCC},
+      {u"rgba(255, 0, 0, 1)", 0xFFFF0000},
+      {u"rgba(255, 255, 255, 0.5)", std::nullopt},
+      {u"rgba(0, 0, 0, 0)", std::nullopt},
+      {u"#f4f4f4", 0xFFF4F4F4},
+      {u"white", std::nullopt},
+  };
+  for (const auto& [ground, shown] : cases) {
+    const std::u16string page = Page(u"<b style='background-color:" + std::u16string(ground) + u"'>x</b>");
+    EXPECT_EQ(CJXQPDF_HtmlPasteReader(page).ReadRuns().at(0).highlight_color, shown)
+        << Utf16ToUtf8String(ground);
+  }
+}
+
 TEST(HtmlReader, KnowsWhoHasWrittenIt) {
   struct Case {
     const char* html;

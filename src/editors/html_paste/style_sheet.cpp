@@ -25,7 +25,9 @@ constexpr PropertyRow kProperties[] = {
     {"font-family",
      [](std::string_view value, ElementStyle& style) { style.run.font_family = CleanFontFamily(value); }},
     {"font-size",
-     [](std::string_view value, ElementStyle& style) { style.run.font_size = ParseFontSize(value); }},
+     [](std::string_view value, ElementStyle& style) {
+       style.run.font_size = ParseFontSize(value, style.parent_font_size);
+     }},
     {"font-style",
      [](std::string_view value, ElementStyle& style) { style.run.italic = base::Contains(value, "italic"); }},
     {"font-weight",
@@ -171,7 +173,10 @@ void StyleSheet::ForEachRule(const GumboElement& element, std::string_view class
 }
 
 ElementStyle StyleSheet::StyleOf(const GumboElement& element, const ElementStyle& parent) const {
-  ElementStyle style{.run = parent.run, .blanks = parent.blanks, .tab_interval = parent.tab_interval};
+  ElementStyle style{.run = parent.run,
+                     .blanks = parent.blanks,
+                     .tab_interval = parent.tab_interval,
+                     .parent_font_size = parent.run.font_size};
   ApplyTag(element.tag, style.run);
   if (element.tag == GUMBO_TAG_PRE) style.blanks = Blanks::Layout;
 

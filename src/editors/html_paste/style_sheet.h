@@ -32,6 +32,7 @@ struct ElementStyle {
   std::optional<HtmlVAlign> v_align = {};
   std::optional<HtmlParaAlign> para_align = {};
   float text_indent = 0, margin_left = 0;
+  float parent_font_size = 12;
 };
 
 // The first attribute of that name; empty if there is none.

@@ -27,19 +27,28 @@ Value FromKeyword(const Keyword<Value> (&keywords)[kCount], std::string_view wor
 }  // namespace
 
 std::optional<uint32_t> ParseBackground(std::string_view value) {
+  constexpr uint32_t kOpaque = 0xFF000000, kPaper = 0xFFFFFFFF;
   const std::optional<uint32_t> color = ParseColor(value);
-  const bool shows = color && *color != 0xFFFFFFFF && *color >> 24 != 0;
-  return shows ? color : std::nullopt;
+  if (!color) return std::nullopt;
+  const uint32_t alpha = *color >> 24;
+  uint32_t mixed = kOpaque;
+  for (const int shift : {0, 8, 16})
+    mixed |= ((*color >> shift & 0xFF) * alpha + 255 * (255 - alpha)) / 255 << shift;
+  return mixed != kPaper ? std::optional(mixed) : std::nullopt;
 }
 
-float ParseFontSize(std::string_view value) {
+float ParseFontSize(std::string_view value, float parent_size) {
   constexpr float kUsual = 12, kSmallest = 0.0001f, kLargest = 2000;
   // As office programs write them; others write numbers.
   constexpr Keyword<float> kSizes[] = {{"xx-small", 7}, {"x-small", 10}, {"small", 12},   {"medium", 12},
                                        {"large", 18},   {"x-large", 24}, {"xx-large", 36}};
   const float number = std::abs(ReadNumber(value));
   if (number == 0) return FromKeyword(kSizes, value, kUsual);
-  const float size = base::Contains(value, "pt") ? number : number / kPixelsPerPoint;
+  const float size = base::Contains(value, "pt")    ? number
+                     : base::Contains(value, "rem") ? number * kUsual
+                     : base::Contains(value, "em")  ? number * parent_size
+                     : base::Contains(value, "%")   ? number / 100 * parent_size
+                                                    : number / kPixelsPerPoint;
   return size < kSmallest || size > kLargest ? kUsual : size;
 }
 

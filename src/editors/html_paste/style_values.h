@@ -21,7 +21,7 @@ using base::TrimBlanks;
 
 // A colour, as ParseColor reads it, for what lies behind text: white paper is no colour there.
 std::optional<uint32_t> ParseBackground(std::string_view value);
-float ParseFontSize(std::string_view value);
+float ParseFontSize(std::string_view value, float parent_size);
 std::optional<float> FontSizeOfNumber(std::string_view value);  // of <font size="1"> to "7"
 // A share of the page, as in "50%", is negative: minus the width that it allows at most.
 float LengthToPoints(std::string_view value, float page_width);
