@@ -90,6 +90,11 @@ const Look kLooks[] = {
     // Around the box, from the baseline on.
     {"/Subtype/Underline/QuadPoints[20 34.3125 100 34.3125 100 60 20 60]",
      {{60, 33, kRed}, {60, 36, kWhite}, {60, 60, kWhite}}},
+    // In rows, once the lower corners first, once as Hebrew text runs.
+    {"/Subtype/Underline/QuadPoints[20 34.3125 100 34.3125 20 60 100 60]",
+     {{60, 33, kRed}, {60, 36, kWhite}, {60, 60, kWhite}}},
+    {"/Subtype/Underline/QuadPoints[100 60 20 60 100 34.3125 20 34.3125]",
+     {{60, 33, kRed}, {60, 36, kWhite}, {60, 60, kWhite}}},
     {"/Subtype/Highlight/C[1 1 0]/QuadPoints[20 20 60 20 60 40 20 40]",
      {{22, 30, kYellow}, {40, 30, kYellow}, {58, 30, kYellow}}},
     {"/Subtype/StrikeOut/QuadPoints[20 60 100 60 20 34 100 34]", {{60, 47, kRed}, {60, 35, kWhite}}},

@@ -10,6 +10,7 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/appearance/generators.h"
 #include "pdf/annot/appearance/line_frame.h"
+#include "pdf/page/page.h"
 
 using pdf::Appearance;
 using pdf::ContentText;
@@ -34,20 +35,29 @@ struct TextQuad {
 
 // The standard lists the corners around the box, beginning with the baseline (ISO 32000-1, 12.5.6.10). Most
 // programs write the upper two and then the lower two.
-TextQuad MakeQuad(std::span<const CJXQ_PointF, 4> corners) {
+TextQuad MakeQuad(std::span<const CJXQ_PointF, 4> corners, int quarter_turns) {
   const CJXQ_PointF first = corners[1] - corners[0], second = corners[3] - corners[2];
-  if (first.x * second.x + first.y * second.y >= 0) return {corners[0], corners[1], corners[2], corners[3]};
-  const CJXQ_PointF side = corners[3] - corners[0];
+  const bool goes_around = first.x * second.x + first.y * second.y < 0;
+  const CJXQ_PointF side = corners[goes_around ? 3 : 2] - corners[0];
   const bool begins_at_baseline = first.x * side.y - first.y * side.x > 0;
-  return begins_at_baseline ? TextQuad{corners[3], corners[2], corners[0], corners[1]}
-                            : TextQuad{corners[0], corners[1], corners[3], corners[2]};
+  if (goes_around) {
+    return begins_at_baseline ? TextQuad{corners[3], corners[2], corners[0], corners[1]}
+                              : TextQuad{corners[0], corners[1], corners[3], corners[2]};
+  }
+  // Else the text would be mirrored. Some write the lower two first; others begin at the right, in Hebrew.
+  constexpr std::array<CJXQ_PointF, 4> kDown{{{0, -1}, {1, 0}, {0, 1}, {-1, 0}}};  // as the page is shown
+  const CJXQ_PointF down = kDown[quarter_turns & 3];
+  const bool goes_up = side.x * down.x + side.y * down.y < 0;
+  return begins_at_baseline && goes_up ? TextQuad{corners[2], corners[3], corners[0], corners[1]}
+                                       : TextQuad{corners[0], corners[1], corners[2], corners[3]};
 }
 
 std::vector<TextQuad> QuadsOf(const CJXQPDF_Annot& annot) {
   const std::vector<CJXQ_PointF> points = pdf::PointsOf(annot.GetDict().GetArrayFor("QuadPoints"));
+  const int quarter_turns = annot.GetPage() ? annot.GetPage()->GetRotation() : 0;
   std::vector<TextQuad> quads(points.size() / 4);
   for (size_t i = 0; i < quads.size(); ++i)
-    quads[i] = MakeQuad(std::span<const CJXQ_PointF, 4>(&points[4 * i], 4));
+    quads[i] = MakeQuad(std::span<const CJXQ_PointF, 4>(&points[4 * i], 4), quarter_turns);
   return quads;
 }
 
