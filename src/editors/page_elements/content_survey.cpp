@@ -9,10 +9,18 @@
 
 namespace editors {
 
-bool ElementKind::IsOwnerOf(const CJXQPDF_Dictionary* form) const {
+static const CJXQPDF_Dictionary* FindNote(const CJXQPDF_Dictionary* form) {
   const CJXQPDF_Dictionary* const pieces = form ? form->GetDictFor("PieceInfo") : nullptr;
-  const CJXQPDF_Dictionary* const note = pieces ? pieces->GetDictFor("ADBE_CompoundType") : nullptr;
+  return pieces ? pieces->GetDictFor("ADBE_CompoundType") : nullptr;
+}
+
+bool ElementKind::IsOwnerOf(const CJXQPDF_Dictionary* form) const {
+  const CJXQPDF_Dictionary* const note = FindNote(form);
   return note && note->GetConstStringFor("Private") == owner;
+}
+
+bool ElementKind::IsArtifact(std::string_view subtype, const CJXQPDF_Dictionary* form) const {
+  return IsSubtype(subtype) && (!needs_note || FindNote(form));
 }
 
 namespace {
@@ -53,7 +61,8 @@ class Surveyor {
     size_t start = 0;
     size_t first_cut = 0;
     bool shows_elements = false, shows_more = false, changes_state = false;
-    bool is_artifact = false, is_element = false;
+    bool is_artifact = false;
+    std::string subtype = {};
   };
 
   void Read(std::string_view name) {
@@ -84,7 +93,7 @@ class Surveyor {
 
   void ReadMark(bool has_properties) {
     const std::string tag(operands_.GetString(has_properties ? 1 : 0));
-    std::string subtype;
+    std::string subtype = {};
     bool has_dictionary = false;
     if (const std::unique_ptr<CJXQPDF_Dictionary> direct = operands_.TakeDictionary()) {
       has_dictionary = true;
@@ -97,7 +106,7 @@ class Surveyor {
     }
     Group& group = Open(Group::Mark);
     group.is_artifact = tag == "Artifact" && has_dictionary;
-    group.is_element = group.is_artifact && kind_.IsSubtype(subtype);
+    group.subtype = std::move(subtype);
   }
 
   void Close(Group::Kind kind) {
@@ -140,7 +149,7 @@ class Surveyor {
   // The outermost artifact decides.
   bool IsElement(const CJXQPDF_Dictionary& form) const {
     const auto artifact = std::ranges::find(groups_, true, &Group::is_artifact);
-    return artifact != groups_.end() ? artifact->is_element : kind_.IsOwnerOf(&form);
+    return artifact != groups_.end() ? kind_.IsArtifact(artifact->subtype, &form) : kind_.IsOwnerOf(&form);
   }
 
   // The data may hold anything, also "EI": behind the true one there is text again.

@@ -26,11 +26,12 @@ bool IsFormElement(const CJXQPDF_PageObject& object, const ElementKind& kind) {
 }  // namespace
 
 bool IsElement(const CJXQPDF_PageObject& object, const ElementKind& kind) {
+  const CJXQPDF_Stream* const stream = object.IsForm() ? object.GetSourceStream() : nullptr;
+  const CJXQPDF_Dictionary* const form = stream ? stream->GetDict() : nullptr;
   const CJXQPDF_MarkedContentItem* const artifact = object.content_marks.LookupMark("Artifact");
   if (const CJXQPDF_Dictionary* const properties = artifact ? artifact->GetProperties() : nullptr)
-    return kind.IsSubtype(properties->GetConstStringFor("Subtype"));
-  const CJXQPDF_Stream* const form = object.IsForm() ? object.GetSourceStream() : nullptr;
-  return form && kind.IsOwnerOf(form->GetDict());
+    return kind.IsArtifact(properties->GetConstStringFor("Subtype"), form);
+  return kind.IsOwnerOf(form);
 }
 
 bool ElementChange::CollectPageIndices(std::set<int>& pages) {

@@ -228,6 +228,28 @@ TEST(PageElements, OnlyWhatShowsThemIsCutOut) {
   }
 }
 
+// Office programs mark the logo of a letterhead as a header, too.
+TEST(PageElements, ALogoIsNoHeader) {
+  test::PdfBuilder pdf;
+  const std::string logo = pdf.AddStream("/Subtype/Form/BBox[0 0 9 9]", kSquare);
+  pdf.AddPage("/Artifact<</Type/Pagination/Subtype/Header>>BDC /Logo Do EMC",
+              "/MediaBox[0 0 400 600]/Resources<</XObject<</Logo " + logo + ">>>>");
+  for (const bool is_shown : {false, true}) {
+    Office office(pdf.Build());
+    if (is_shown) office.Show(0);
+    const std::string before = office.Describe(0);
+    editors::HeaderFooterSettings settings{.style = {.font_name = u"Helvetica"}};
+    settings.slots[0] = {{.text = u"Zebus"}};
+    ASSERT_TRUE(office.headers.AddPageElements(settings));
+    const std::string with_header = office.Describe(0);
+    EXPECT_NE(with_header, before);
+    ASSERT_TRUE(office.headers.ReplacePageElements(settings));
+    EXPECT_EQ(std::ranges::count(office.Describe(0), u'\n'), std::ranges::count(with_header, u'\n'));
+    office.headers.RemoveAllPageElements();
+    EXPECT_EQ(office.Describe(0), before);
+  }
+}
+
 TEST(PageElements, ManyPagesShareOneForm) {
   test::PdfBuilder pdf;
   for (int i = 0; i < 30; ++i) pdf.AddPage(kSquare);
