@@ -7,15 +7,19 @@
 #include "editors/page_elements/background_editor.h"
 #include "editors/page_elements/content_survey.h"
 #include "editors/page_elements/header_footer_editor.h"
+#include "editors/page_elements/text_look.h"
 #include "editors/page_elements/watermark_editor.h"
 #include "graphics/bitmap/bitmap.h"
 #include "host/session/undo_stack.h"
 #include "pdf/core/objects/object_writer.h"
 #include "pdf/core/objects/stream_reader.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/form_object.h"
 #include "pdf/writing/content_generator.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
+#include "testing/test_document.h"
 
 namespace {
 
@@ -226,6 +230,32 @@ TEST(PageElements, OnlyWhatShowsThemIsCutOut) {
     for (auto cut = cuts.rbegin(); cut != cuts.rend(); ++cut) rest.erase(cut->start, cut->end - cut->start);
     EXPECT_EQ(rest, c.rest);
   }
+}
+
+TEST(PageElements, HebrewAndArabicRunToTheLeft) {
+  test::PdfBuilder pdf;
+  pdf.AddPage(kSquare);
+  test::TestDocument document(pdf.Build());
+  CPWL_FontMap fonts(*document);
+  const auto shown = [&](std::u16string_view text) {
+    std::u16string letters;
+    const editors::TextLook look(text, {}, fonts);
+    for (const editors::TextLine::Glyph& glyph : look.GetLines().at(0).glyphs)
+      letters += fonts.GetFontByIndex(glyph.font)->UnicodeFromCharCode(glyph.code);
+    return letters;
+  };
+  EXPECT_EQ(shown(u"שלום (12) Zebu"), u"Zebu (12) םולש");
+  EXPECT_EQ(shown(u"Zebu (12)"), u"Zebu (12)");
+  EXPECT_EQ(shown(u"\u0633\u0631 \u0645"), u"\u0645 \u0631\u0633");
+
+  const auto codes = [&](std::u16string_view text) {
+    std::vector<uint32_t> all;
+    const editors::TextLook look(text, {}, fonts);
+    for (const editors::TextLine::Glyph& glyph : look.GetLines().at(0).glyphs) all.push_back(glyph.code);
+    return all;
+  };
+  const std::vector<uint32_t> joined = codes(u"\u0633\u0631"), apart = codes(u"\u0633 \u0631");
+  EXPECT_NE(joined.back(), apart.back()) << "a letter that joins the next one has another shape";
 }
 
 // Office programs mark the logo of a letterhead as a header, too.

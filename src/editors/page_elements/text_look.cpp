@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <ranges>
 
+#include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/edit/text/reading_order.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/fonts/character_sets.h"
 #include "pdf/form/fonts/widget_font_map.h"
@@ -61,18 +64,58 @@ void TextLook::Add(TextLine& line, TextLine::Glyph glyph) {
   line.glyphs.push_back(glyph);
 }
 
+// Hebrew and Arabic are written as they are read, and stand from right to left. Arabic letters join.
 void TextLook::LayOut(std::u16string_view text) {
   TextLine& line = lines_.emplace_back();
-  for (size_t i = 0; i < text.size();) {
-    const char32_t character = base::NextCodePoint(text, i);
+  CJXQPDF_Text_Layout layout;
+  layout.Reorder(text, CJXQPDF_Text_Layout::Paragraph::ByFirstLetter);
+  std::vector<int> order;
+  layout.GetDisplayOrder(0, static_cast<int>(text.size()), 0, order);
+  std::u16string joined;  // letters that have not been added yet, as they are read
+  int joined_by = -1;
+  const auto add_joined = [&] {
+    if (!joined.empty()) AddJoined(line, joined_by, joined);
+    joined.clear();
+  };
+  for (const int index : order) {
+    auto next = static_cast<size_t>(index);
+    if (next > 0 && base::IsLowSurrogate(text[next]) && base::IsHighSurrogate(text[next - 1])) continue;
+    char32_t character = base::NextCodePoint(text, next);
+    const bool runs_left = layout.IsRightToLeft(index);
+    if (runs_left) character = MirroredChar(character);
+    const bool may_join = runs_left && IsArabicBlockChar(character);
+    if (!may_join) add_joined();
     if (IsLayoutControl(character)) continue;
     int font = font_;
     if (!fonts_.CoversChar(font, character))
       font = fonts_.GetCharFontIndex(character, pdf::FontCharset::kDefault, font_);
     if (font < 0 || !fonts_.CoversChar(font, character)) continue;
+    if (may_join && fonts_.GetFontByIndex(font)->UsesGlyphIdCodes()) {
+      if (font != joined_by) add_joined();
+      joined_by = font;
+      joined.insert(joined.begin(), static_cast<char16_t>(character));
+      continue;
+    }
+    add_joined();
     Add(line, {.font = font, .code = fonts_.GetCharCodeInFont(font, character)});
   }
+  add_joined();
   if (line.width < 1e-6f) line.low = 0, line.high = style_.size;
+}
+
+void TextLook::AddJoined(TextLine& line, int font_index, std::u16string_view letters) {
+  const pdf::FontPtr font = fonts_.GetFontByIndex(font_index);
+  const float scale = style_.size / kPerEm;
+  const std::vector<CJXQ_ShapedCluster> shaped = CJXQ_FontShaper(font->GetFace()).ShapeText(letters);
+  for (const CJXQ_ShapedCluster& cluster : shaped | std::views::reverse) {
+    if (!cluster.characters.empty()) font->SetToUnicodeText(cluster.glyph, cluster.characters);
+    const float end = line.width + static_cast<float>(cluster.x_advance) * scale;  // marks take no room
+    Add(line, {.font = font_index,
+               .code = static_cast<uint32_t>(cluster.glyph),
+               .x = static_cast<float>(cluster.x_offset) * scale,
+               .rise = static_cast<float>(cluster.y_offset) * scale});
+    line.width = end;
+  }
 }
 
 void TextLook::LayOutShaped(std::u16string_view text) {

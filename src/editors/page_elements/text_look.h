@@ -77,6 +77,7 @@ class TextLook {
  private:
   void LayOut(std::u16string_view line);
   void LayOutShaped(std::u16string_view line);
+  void AddJoined(TextLine& line, int font, std::u16string_view letters);
   void Add(TextLine& line, TextLine::Glyph glyph);
   void WriteUnderline(pdf::ContentText& content, CJXQ_PointF baseline, float length) const;
   void WriteColor(pdf::ContentText& content, std::string_view operation) const;
