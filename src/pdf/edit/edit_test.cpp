@@ -560,6 +560,16 @@ TEST(Edit, TextReadsBackAsItWasTyped) {
   EXPECT_EQ(shown.substr(0, mail.size()), u"-ל וא abcabc םלוע 12 םולש");
 }
 
+// Emojis are two units each, of which the first is also seen first.
+TEST(Edit, EmojisOfHebrewLinesStayWhole) {
+  std::vector<CJXQPVT_Word> seen;
+  for (const char16_t unit : std::u16string_view(u"םימ 🚀😎 םיל"))
+    seen.push_back({.character = unit, .props = {.font_index = 0, .font_size = 10}});
+  RichEdit page({0, 400, 0, 400});
+  page.SetRichContent(seen, std::vector<CJXQPVT_SecProps>(1), {});
+  EXPECT_EQ(page.GetText(), u"לים 😎🚀 מים");
+}
+
 // What is typed in front of Hebrew stays in front of it.
 TEST(Edit, NumbersKeepTheirPlaceBesideHebrew) {
   RichEdit edit({0, 400, 0, 100}, /*rich=*/false);

@@ -9,6 +9,7 @@
 
 #include "base/text/unicode_properties.h"
 #include "base/text/unicode_records.h"
+#include "base/utf8.h"
 
 namespace {
 
@@ -82,6 +83,15 @@ bool IsMostlyLeft(std::u16string_view text) {
   return std::ranges::count_if(text, IsRightToLeftChar) > std::ranges::count_if(text, RunsRight);
 }
 
+// ICU turns the halves of surrogate pairs round, too.
+void KeepPairs(std::u16string_view text, std::vector<int>& order) {
+  for (size_t i = 1; i < order.size(); ++i) {
+    const bool is_turned = order[i - 1] == order[i] + 1 && base::IsHighSurrogate(text[order[i]]) &&
+                           base::IsLowSurrogate(text[order[i - 1]]);
+    if (is_turned) std::swap(order[i - 1], order[i]);
+  }
+}
+
 std::u16string Reordered(std::u16string_view text, const std::vector<int>& order) {
   std::u16string reordered(order.size(), u'\0');
   std::ranges::transform(order, reordered.begin(), [&](int index) { return text[index]; });
@@ -94,6 +104,7 @@ std::u16string Display(std::u16string_view read, Layout::Paragraph paragraph, bo
   layout.Reorder(read, paragraph);
   std::vector<int> order;
   layout.GetDisplayOrder(0, static_cast<int>(read.size()), 0, order);
+  KeepPairs(read, order);
   std::u16string shown = Reordered(read, order);
   for (size_t i = 0; turns_brackets && i < shown.size(); ++i)
     if (layout.IsRightToLeft(order[i])) shown[i] = static_cast<char16_t>(MirroredChar(shown[i]));
@@ -158,6 +169,7 @@ std::vector<int> CJXQPDF_Text_Layout::GetReadingOrder(std::u16string_view displa
     const UBiDiLevel level = is_right_to_left ? kRightToLeftLevel : kLeftToRightLevel;
     ubidi_setPara(bidi.get(), line.data(), length, level, nullptr, &error);
     ubidi_getVisualMap(bidi.get(), order.data(), &error);
+    if (U_SUCCESS(error)) KeepPairs(line, order);
   };
   // By the first letter, which is not known, the paragraph may run either way. The right text is one that
   // will be shown just so; if two are, that in the direction of most letters.
