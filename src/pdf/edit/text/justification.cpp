@@ -18,6 +18,12 @@ void CTypeset::SetJustifySpace(int index, float width) {
   word.justify_space = scale != 0 ? width / (static_cast<float>(scale) * kPerCent) : 0;
 }
 
+// Where only some paragraphs are justified, nobody may see the edges of the box.
+float CTypeset::JustifiedWidth() const {
+  const bool fills_box = text_.alignment_ == TextAlignment::JustifySpaces;
+  return fills_box ? text_.GetPlateRect().Width() : text_.GetInnerContentRect().Width();
+}
+
 // Only words with properties take part. The last line of a section keeps its width.
 void CTypeset::JustifyLine(TextAlignment alignment, int line_index) {
   constexpr float kMarkedGap = 1;  // of words that carry their own space
@@ -50,10 +56,7 @@ void CTypeset::JustifyLine(TextAlignment alignment, int line_index) {
 
   const float indent =
       line_index < std::ssize(section_.line_props) ? section_.line_props[line_index].indent : 0;
-  // Where only some paragraphs are justified, nobody may see the edges of the box.
-  const bool fills_box = text_.alignment_ == TextAlignment::JustifySpaces;
-  const float width = fills_box ? text_.GetPlateRect().Width() : text_.GetInnerContentRect().Width();
-  const float free = width - natural_width - indent;
+  const float free = JustifiedWidth() - natural_width - indent;
   if (alignment == TextAlignment::JustifySpaces) {
     for (const int i : gaps) SetJustifySpace(i, free / static_cast<float>(gaps.size()));
   } else if (alignment == TextAlignment::Distribute && shown.size() > 1) {

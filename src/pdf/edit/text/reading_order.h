@@ -29,6 +29,8 @@ class CJXQPDF_Text_Layout {
 
   bool IsIdentity() const { return levels_.empty(); }
   bool IsRightToLeft(int index) const;
+  // Returns whether the lines of the paragraph begin at the right.
+  bool BeginsAtRight() const { return !IsIdentity() && paragraph_level_ % 2 == 1; }
 
   // The reverse: the characters of a displayed line in the order in which they are read. Its brackets face
   // as they do in the text.

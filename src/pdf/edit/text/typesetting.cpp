@@ -482,9 +482,12 @@ pdf::InnerRect CTypeset::OutputLines(bool justify) {
                                   : CJXQPVT_LineProps{.indent = Indent(), .spacing = Spacing()};
     props.indent += line.beside.left;
     const float free = room - line.beside.right - line.width + props.indent;
+    const bool ends_at_right =
+        justify && IsJustified(alignment) && k == section_.LastLine() && section_.layout.BeginsAtRight();
     const float start = line.column                          ? *line.column
                         : alignment == TextAlignment::Centre ? free / 2 - props.offset
                         : alignment == TextAlignment::Right  ? free
+                        : ends_at_right                      ? free + JustifiedWidth() - room
                                                              : props.indent - props.offset;
     if (justify && IsJustified(alignment) && !line.column) JustifyLine(alignment, k);
     if (line.is_beside) top = section_.lines[0].pushed;

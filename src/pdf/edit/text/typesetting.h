@@ -65,6 +65,7 @@ class CTypeset {
   pdf::InnerRect OutputLines(bool justify);
   float OutputLine(int line, float start, float section_left);
   float BaselineOf(const CJXQPVT_LineInfo& line, int word) const;
+  float JustifiedWidth() const;
   void JustifyLine(pdf::TextAlignment alignment, int line);
   void SetJustifySpace(int word, float width);
 

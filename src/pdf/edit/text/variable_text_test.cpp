@@ -363,6 +363,23 @@ TEST(VariableText, StretchedLinesAreAsWideAsTheWidestWhateverTheyWereBefore) {
   }
 }
 
+TEST(VariableText, JustifiedHebrewEndsAtTheRight) {
+  using enum TextAlignment;
+  for (const TextAlignment alignment : {JustifySpaces, Distribute}) {
+    TypewriterText text(30);
+    text.SetRichText(true);
+    text.Initialize();
+    const CJXQPVT_WordProps props{.font_index = 0, .font_size = 10};
+    text.InsertText({0, 0, -1}, u"\u05D0 \u05D1 \u05D2\u05D2\u05D2\u05D2\u05D2\u05D2 \u05D3",
+                    pdf::FontCharset::kAnsi, {.words = &props});
+    text.SetSecProps(0, {.alignment = alignment});
+    text.RearrangeAll();
+    ASSERT_EQ(text.Word(11).place.line, 2);
+    EXPECT_NEAR(text.Word(0).x, 25, 0.01f);
+    EXPECT_NEAR(text.Word(11).x, 25, 0.01f) << "the last line";
+  }
+}
+
 TEST(VariableText, LettersJoinAgainOnceTheyAreShown) {
   TypewriterText text(500);
   struct Joining : test::TypewriterFonts {
