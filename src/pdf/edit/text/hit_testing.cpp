@@ -73,11 +73,7 @@ Place CJXQPDF_VariableText::SearchInLine(int index, int line_index, float x) con
   const int word = right == order.begin() ? order.front() : *std::prev(right);
   const float middle = section.words[word].x + GetWordWidth(section, word) / 2;
   const bool in_left_half = x <= middle;
-
-  // Words that run to the left end at their left edge. Only the rightmost can be entered from behind.
-  const bool stands_before =
-      section.layout.IsRightToLeft(word) ? !in_left_half && word == order.back() : in_left_half;
-  int found = stands_before ? word - 1 : word;
+  int found = in_left_half != section.layout.IsRightToLeft(word) ? word - 1 : word;
   while (found + 1 <= line->end_word && BelongsToWordBefore(section, found + 1)) ++found;
   return found < line->begin_word ? head : Place{index, line_index, found};
 }

@@ -246,6 +246,10 @@ TEST(VariableText, HebrewRunsToTheLeft) {
   EXPECT_EQ(text.SearchWordPlace({1, y}), (Place{0, 0, 5}));
   EXPECT_EQ(text.SearchWordPlace({4, y}), (Place{0, 0, 6}));
 
+  EXPECT_EQ(text.SearchWordPlace({36, y}), (Place{0, 0, 1}));
+  EXPECT_EQ(text.SearchWordPlace({39, y}), (Place{0, 0, 0}));
+  EXPECT_EQ(text.SearchWordPlace({44, y}), (Place{0, 0, -1}));
+
   // Each line is ordered by itself.
   TypewriterText narrow(20);
   narrow.Set(u"\u05D0\u05D1 \u05D2\u05D3");
