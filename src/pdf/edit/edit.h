@@ -201,8 +201,8 @@ class CJXQ_Edit {
   void OnMouseMove(CJXQ_PointF point) { ExtendSelectionToPoint(point); }
   void MoveUp(bool shift = false) { MoveVertically(shift, &CJXQPDF_VariableText::GetUpWordPlace); }
   void MoveDown(bool shift = false) { MoveVertically(shift, &CJXQPDF_VariableText::GetDownWordPlace); }
-  void MoveLeft(bool shift = false);
-  void MoveRight(bool shift = false);
+  void MoveLeft(bool shift = false) { MoveSideways(/*to_left=*/true, shift); }
+  void MoveRight(bool shift = false) { MoveSideways(/*to_left=*/false, shift); }
   void MoveHome(bool shift = false, bool control = false);  // control: of the whole text
   // Whether something that is not of this text stands in a gap of a line. Then the line goes on behind it.
   using IsFilled = std::function<bool(const CJXQ_FloatRect& gap)>;
@@ -395,6 +395,9 @@ class CJXQ_Edit {
   void ShowMove(bool with_anchor);
   void FinishMove(const Place& target, bool shift, bool with_anchor);
   void MoveVertically(bool shift, Place (CJXQPDF_VariableText::*search)(const Place&, CJXQ_PointF) const);
+  void MoveSideways(bool to_left, bool shift);
+  Place StepBack(Place from, bool skip_clusters) const;
+  Place StepOn(const Place& from, bool skip_clusters) const;
   void MoveToEdge(const Place& target, bool shift, bool to_begin);
   Place EndOfTextInLine(const IsFilled& is_filled);
   void UpdatePlaces();

@@ -174,32 +174,41 @@ void CJXQ_Edit::MoveVertically(bool shift,
   FinishMove(BeforeWrap(text_, (text_.*search)(caret_, caret_anchor_)), shift, /*with_anchor=*/false);
 }
 
-// The end of a wrapped line and the head of the next are one gap in the text: both moves step over the pair.
-void CJXQ_Edit::MoveLeft(bool shift) {
-  if (!IsReady()) return;
-  if (!shift && IsSelected()) {
-    FinishMove(GetSelectWordRange().begin, false, true);
-    return;
-  }
-  Place target = caret_;
+// The end of a wrapped line and the head of the next are one gap in the text: both ways step over the pair.
+Place CJXQ_Edit::StepBack(Place from, bool skip_clusters) const {
   const bool heads_wrapped_line =
-      target == text_.GetLineBeginPlace(target) && target != text_.GetSectionBeginPlace(target);
-  if (heads_wrapped_line) target = text_.GetPrevWordPlace(target, !shift);
-  target = text_.GetPrevWordPlace(target, !shift);
-  FinishMove(target, shift, true);
+      from == text_.GetLineBeginPlace(from) && from != text_.GetSectionBeginPlace(from);
+  if (heads_wrapped_line) from = text_.GetPrevWordPlace(from, skip_clusters);
+  return text_.GetPrevWordPlace(from, skip_clusters);
 }
 
-void CJXQ_Edit::MoveRight(bool shift) {
-  if (!IsReady()) return;
-  if (!shift && IsSelected()) {
-    FinishMove(GetSelectWordRange().end, false, true);
-    return;
-  }
-  Place target = text_.GetNextWordPlace(caret_, !shift);
+Place CJXQ_Edit::StepOn(const Place& from, bool skip_clusters) const {
+  const Place target = text_.GetNextWordPlace(from, skip_clusters);
   const bool ends_wrapped_line =
       target == text_.GetLineEndPlace(target) && target != text_.GetSectionEndPlace(target);
-  if (ends_wrapped_line) target = text_.GetNextWordPlace(target, !shift);
-  FinishMove(target, shift, true);
+  return ends_wrapped_line ? text_.GetNextWordPlace(target, skip_clusters) : target;
+}
+
+// The keys go where they point, also in text that runs to the left.
+void CJXQ_Edit::MoveSideways(bool to_left, bool shift) {
+  if (!IsReady()) return;
+  const bool is_forward = to_left == text_.BeginsAtRight(caret_.section);
+  if (!shift && IsSelected()) {
+    const Range selection = GetSelectWordRange();
+    FinishMove(is_forward ? selection.end : selection.begin, false, true);
+    return;
+  }
+  if (!text_.IsSectionRightToLeft(caret_.section)) {
+    FinishMove(is_forward ? StepOn(caret_, !shift) : StepBack(caret_, !shift), shift, true);
+    return;
+  }
+  std::optional<Place> target = text_.FindPlaceBeside(caret_, to_left, !shift);
+  if (!target) {
+    const Place edge = is_forward ? text_.GetLineEndPlace(caret_) : text_.GetLineBeginPlace(caret_);
+    target = is_forward ? StepOn(edge, !shift) : StepBack(edge, !shift);
+    if (target == edge) target = caret_;  // the text ends there
+  }
+  FinishMove(*target, shift, true);
 }
 
 void CJXQ_Edit::MoveToEdge(const Place& target, bool shift, bool to_begin) {

@@ -570,6 +570,39 @@ TEST(Edit, EmojisOfHebrewLinesStayWhole) {
   EXPECT_EQ(page.GetText(), u"לים 😎🚀 מים");
 }
 
+TEST(Edit, ArrowKeysGoWhereTheyPoint) {
+  const std::u16string_view texts[] = {u"שלום לכולם", u"יש 12 ספרים ב-Ulm כאן", u"The word שלום is Hebrew",
+                                       u"סוף (end)"};
+  for (const float width : {400.f, 40.f}) {
+    for (const std::u16string_view text : texts) {
+      SCOPED_TRACE(testing::Message() << Utf16ToUtf8String(text) << " in " << width);
+      TestEdit edit(width, text);
+      const bool begins_at_right = text[0] > u'z';
+      edit.SetCaretByIndex(0);
+      std::set<int> visited;
+      for (size_t i = 0; i < 2 * text.size(); ++i) {
+        const CJXQ_PointF before = edit.GetCaretLine().head;
+        begins_at_right ? edit.MoveLeft() : edit.MoveRight();
+        const CJXQ_PointF after = edit.GetCaretLine().head;
+        const bool is_beside = after.y == before.y && after.x != before.x;
+        EXPECT_TRUE(!is_beside || (after.x < before.x) == begins_at_right) << i;
+        visited.insert(edit.GetCaretIndex());
+      }
+      EXPECT_GE(visited.size(), text.size() * 3 / 4) << "each letter can be reached";
+      // All the way back.
+      for (size_t i = 0; i < 2 * text.size(); ++i) begins_at_right ? edit.MoveRight() : edit.MoveLeft();
+      EXPECT_EQ(edit.GetCaretIndex(), 0);
+    }
+  }
+  TestEdit edit(400, u"שלום");
+  edit.SetCaretByIndex(1);
+  edit.MoveLeft(/*shift=*/true);
+  edit.MoveLeft(/*shift=*/true);
+  EXPECT_EQ(edit.GetSelText(), u"לו");
+  edit.MoveRight();
+  EXPECT_EQ(edit.GetCaretIndex(), 1) << "the right end of what was selected";
+}
+
 // What is typed in front of Hebrew stays in front of it.
 TEST(Edit, NumbersKeepTheirPlaceBesideHebrew) {
   RichEdit edit({0, 400, 0, 100}, /*rich=*/false);

@@ -1,6 +1,7 @@
 // The place under a point of the page.
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 
 #include "pdf/edit/text/drop_cap.h"
@@ -98,4 +99,41 @@ Place CJXQPDF_VariableText::GetDownWordPlace(const Place& place, CJXQ_PointF pag
   const CSection& below = *sections_[target];
   const float x = ToInnerPoint(page_point).x - below.rect.left;
   return SearchInLine(target, in_section ? place.line + 1 : below.FindLine({x, 0}), x);
+}
+
+std::optional<Place> CJXQPDF_VariableText::FindPlaceBeside(const Place& place, bool to_left,
+                                                           bool skip_clusters) const {
+  constexpr float kSamePlace = 0.01f;
+  const CSection* const section = SectionAt(place.section);
+  const CJXQPVT_LineInfo* const line = section ? section->LineAt(place.line) : nullptr;
+  if (!line || line->word_count == 0) return std::nullopt;
+  // Behind a word that runs to the left, the caret stands at its left edge.
+  const auto find_x = [&](const Place& at) {
+    const bool is_behind = at.word >= line->begin_word;
+    const int word = is_behind ? at.word : line->begin_word;
+    const bool is_at_right = is_behind != section->layout.IsRightToLeft(word);
+    return section->words[word].x + (is_at_right ? GetWordWidth(*section, word) : 0);
+  };
+  // Some places look the same; that which is nearer in the text goes on with the word.
+  const auto steps_to = [&](const Place& at) {
+    const int before_line = line->begin_word - 1;
+    return std::abs(std::max(at.word, before_line) - std::max(place.word, before_line));
+  };
+  const Place end = GetLineEndPlace(place);
+  const bool is_last = end == section->EndPlace(place.section);  // else its end is the head of the next line
+  const float from = find_x(place);
+  std::optional<Place> found;
+  float least = 0;
+  for (Place at = GetLineBeginPlace(place); at < end || (is_last && at == end);) {
+    const float distance = to_left ? from - find_x(at) : find_x(at) - from;
+    const bool is_better = !found || distance < least - kSamePlace ||
+                           (distance < least + kSamePlace && steps_to(at) < steps_to(*found));
+    if (distance > kSamePlace && is_better) {
+      found = at;
+      least = distance;
+    }
+    if (at == end) break;
+    at = section->NextPlace(at, skip_clusters);
+  }
+  return found;
 }

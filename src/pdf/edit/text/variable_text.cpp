@@ -438,6 +438,11 @@ bool CJXQPDF_VariableText::IsSectionRightToLeft(int index) const {
   return section && section->info.has_right_to_left;
 }
 
+bool CJXQPDF_VariableText::BeginsAtRight(int index) const {
+  const CSection* const section = SectionAt(index);
+  return section && section->layout.BeginsAtRight();
+}
+
 int CJXQPDF_VariableText::SetReorderAll(bool enabled, CJXQPDF_Text_Layout::Paragraph direction) {
   for (const auto& section : sections_) {
     section->info.reorder_enabled = enabled;

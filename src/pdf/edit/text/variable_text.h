@@ -201,7 +201,8 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   bool SetLineProps(int section, int line, const CJXQPVT_LineProps& props);
   void ClearAllLineProps();
   void ClearSectionLines(int section);
-  bool IsSectionRightToLeft(int section) const;
+  bool IsSectionRightToLeft(int section) const;  // or some of its words
+  bool BeginsAtRight(int section) const;         // its lines do
   int SetReorderAll(bool enabled,
                     CJXQPDF_Text_Layout::Paragraph direction);  // returns the number of sections
   void ReorderAll();
@@ -227,6 +228,8 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   Place SearchWordPlace(CJXQ_PointF page_point) const;
   Place GetUpWordPlace(const Place& place, CJXQ_PointF page_point) const;
   Place GetDownWordPlace(const Place& place, CJXQ_PointF page_point) const;
+  // The next place in its line to which the caret moves to the left or right, as one sees it.
+  std::optional<Place> FindPlaceBeside(const Place& place, bool to_left, bool skip_clusters) const;
 
  private:
   friend class CJXQPDF_VariableText_Iterator;
