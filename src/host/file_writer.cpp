@@ -43,12 +43,10 @@ class FileWriter {
     if (!document_.GetRoot()) return false;
     WriteHeader();
     const std::unique_ptr<CJXQPDF_Dictionary> trailer = MakeTrailer();
-    Discover(*trailer);
-    // Writing an object discovers more.
-    for (size_t i = 0; i < queue_.size() && !failed_; ++i) {
-      WriteLiveObject(*queue_[i]);
-      if (i + 1 < queue_.size()) continue;
-      for (const CJXQPDF_Object* const reference : painted_.TakeNamed()) Discover(*reference);
+    // What is not written must be known before the lists that name it are.
+    DiscoverAll(*trailer);
+    for (const CJXQPDF_Object* const object : queue_) {
+      if (!failed_) WriteLiveObject(*object);
     }
     WriteEncryptionDictionary(*trailer);
     WriteTableAndTrailer(*trailer);
@@ -84,6 +82,16 @@ class FileWriter {
     return dictionary && removed_.IsDetached(object) && dictionary->GetConstStringFor("Subtype") != "Widget";
   }
 
+  void DiscoverAll(const CJXQPDF_Dictionary& trailer) {
+    Discover(trailer);
+    for (size_t i = 0; i < queue_.size(); ++i) {
+      Discover(*queue_[i]);
+      if (i + 1 < queue_.size()) continue;
+      for (const CJXQPDF_Object* const reference : painted_.TakeNamed()) Discover(*reference);
+    }
+    for (const auto& [number, offset] : offsets_) unwritten_.erase(number);
+  }
+
   void Discover(const CJXQPDF_Object& object) {
     if (const CJXQPDF_Reference* reference = object.AsReference()) {
       const CJXQPDF_Object* target = document_.GetIndirectObject(reference->GetRefObjNum());
@@ -100,7 +108,7 @@ class FileWriter {
       for (const auto& [key, value] : *dictionary) {
         if (outdated_.Contains(*dictionary, key)) continue;
         if (painted_.Postpone(*dictionary, *value)) {
-          postponed_.insert(value->AsReference()->GetRefObjNum());
+          unwritten_.insert(value->AsReference()->GetRefObjNum());
         } else {
           Discover(*value);
         }
@@ -130,8 +138,24 @@ class FileWriter {
     return pdf::MendFlate(stored.GetData());
   }
 
+  // Some programs paint black where resources name an object that isn't there.
+  void LeaveOutUnwritten(CJXQPDF_Object& copy) const {
+    if (unwritten_.empty()) return;
+    if (CJXQPDF_Array* const array = copy.AsArray()) {
+      for (const pdf::ObjectPtr& element : *array) LeaveOutUnwritten(*element);
+    }
+    CJXQPDF_Dictionary* const dictionary = copy.IsReference() ? nullptr : copy.GetDict();
+    if (!dictionary) return;
+    std::vector<std::string> names;
+    for (const auto& [key, value] : *dictionary) {
+      const CJXQPDF_Reference* const reference = value->AsReference();
+      if (reference && unwritten_.contains(reference->GetRefObjNum())) names.push_back(key);
+      LeaveOutUnwritten(*value);
+    }
+    for (const std::string& name : names) dictionary->RemoveFor(name);
+  }
+
   void WriteLiveObject(const CJXQPDF_Object& object) {
-    Discover(object);
     const pdf::ObjectPtr rest = outdated_.CopyWithout(object);
     const CJXQPDF_Object& saved = rest ? *rest : object;
     if (!parser_ || !parser_->GetEncryptDict()) {
@@ -157,7 +181,7 @@ class FileWriter {
   void WriteEncryptionDictionary(CJXQPDF_Dictionary& trailer) {
     if (!parser_ || !parser_->GetEncryptDict()) return;
     uint32_t number = 1;
-    while (offsets_.contains(number) || lost_.contains(number) || postponed_.contains(number)) ++number;
+    while (offsets_.contains(number) || lost_.contains(number)) ++number;
     WriteObject(number, *parser_->GetEncryptDict());
     trailer.SetReferenceFor("Encrypt", nullptr, number);
   }
@@ -168,7 +192,9 @@ class FileWriter {
     if (const CJXQPDF_Stream* stream = object.AsStream()) {
       WriteStream(*stream);
     } else {
-      WritePdfObject(text_, &object, pdf::Reals::Exact);
+      const pdf::ObjectPtr copy = object.Clone();
+      LeaveOutUnwritten(*copy);
+      WritePdfObject(text_, copy.get(), pdf::Reals::Exact);
     }
     text_ += "\nendobj\n";
     if (text_.size() >= kFlushSize) Flush();
@@ -178,6 +204,7 @@ class FileWriter {
   // length is the true one, whatever has become of the entry.
   void WriteStream(const CJXQPDF_Stream& stream) {
     const std::unique_ptr<CJXQPDF_Dictionary> dictionary = stream.GetDict()->CloneDict();
+    LeaveOutUnwritten(*dictionary);
     const std::optional<base::Bytes> mended = MendedContent(stream);
     const size_t size = mended ? mended->size() : stream.GetRawSize();
     dictionary->SetIntegerFor("Length", static_cast<int>(std::min<size_t>(size, INT_MAX)));
@@ -197,9 +224,7 @@ class FileWriter {
   void WriteTableAndTrailer(CJXQPDF_Dictionary& trailer) {
     const int64_t table_offset = Position();
     failed_ |= table_offset > kLargestOffset;
-    // The numbers of deleted pictures are not given again, since resources still name them.
-    const uint32_t last = std::max(offsets_.rbegin()->first, postponed_.empty() ? 0 : *postponed_.rbegin());
-    const uint32_t size = last + 1;
+    const uint32_t size = offsets_.rbegin()->first + 1;
     text_ += "xref\n0 " + std::to_string(size) + "\n";
     for (uint32_t number = 0; number < size; ++number) {
       // With the last generation, a free number is never used again and need not be in the free list.
@@ -242,7 +267,7 @@ class FileWriter {
   std::vector<const CJXQPDF_Object*> queue_;
   std::map<uint32_t, int64_t> offsets_;
   std::set<uint32_t> lost_;       // numbers that references name in vain
-  std::set<uint32_t> postponed_;  // that PaintedResources decides about
+  std::set<uint32_t> unwritten_;  // what no content shows any longer
   std::string text_;
   int64_t flushed_ = 0;
   bool failed_ = false;

@@ -335,7 +335,9 @@ TEST_F(ContentEdits, DeletedPicturesAreNotSaved) {
     host::EditObjects(host, 0, "image", {.remove = true});
     const std::string saved = folder_.Path("saved.pdf");
     ASSERT_TRUE(host.Save(saved));
-    EXPECT_EQ(test::ReadFile(saved).find("ZEBU") != std::string::npos, c.is_kept);
+    const std::string without = test::ReadFile(saved);
+    EXPECT_EQ(without.find("ZEBU") != std::string::npos, c.is_kept);
+    EXPECT_EQ(without.find("/Im 3 0 R") != std::string::npos, c.is_kept) << "its name in the resources";
     ASSERT_TRUE(host.Undo());
     ASSERT_TRUE(host.Save(saved));
     EXPECT_NE(test::ReadFile(saved).find("ZEBU"), std::string::npos);
