@@ -224,7 +224,11 @@ class FileWriter {
   void WriteTableAndTrailer(CJXQPDF_Dictionary& trailer) {
     const int64_t table_offset = Position();
     failed_ |= table_offset > kLargestOffset;
-    const uint32_t size = offsets_.rbegin()->first + 1;
+    // Numbers of objects that the document had lost before are not given again: references still lead there.
+    uint32_t last = offsets_.rbegin()->first;
+    if (const auto lost = lost_.upper_bound(document_.GetLastObjNum()); lost != lost_.begin())
+      last = std::max(last, *std::prev(lost));
+    const uint32_t size = last + 1;
     text_ += "xref\n0 " + std::to_string(size) + "\n";
     for (uint32_t number = 0; number < size; ++number) {
       // With the last generation, a free number is never used again and need not be in the free list.

@@ -70,6 +70,18 @@ TEST(FileWriter, DamagedPageContentIsSavedAsFarAsItCanBeRead) {
   EXPECT_EQ(CJXQPDF_StreamReader(saved->GetPage(0)->GetStreamFor("Contents")).GetText(), readable);
 }
 
+// Such as those that a file has lost with its end.
+TEST(FileWriter, NumbersOfMissingObjectsAreNotGivenAgain) {
+  const test::TestDocument document(
+      "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R/Missing 8 0 R>>endobj\n"
+      "2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj\n3 0 obj<</Type/Page/Parent 2 0 R>>endobj\n"
+      "4 0 obj[9 0 R]endobj\n");
+  CJXQ_MemoryStream output;
+  ASSERT_TRUE(host::WriteDocument(*document, output));
+  const test::TestDocument saved(base::AsText(output.GetBuffer()));
+  EXPECT_GT(saved->AddIndirectObject(NewPdfNull())->GetObjNum(), 8U);
+}
+
 TEST(FileWriter, AttachedFilesGoWithTheirAnnotation) {
   test::PdfBuilder pdf;
   const std::string file = pdf.AddStream("", "secret");

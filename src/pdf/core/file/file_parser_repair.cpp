@@ -12,17 +12,35 @@ using pdf::ParseStatus;
 
 namespace {
 
+uint32_t HighestReference(const CJXQPDF_Object& object, uint32_t limit) {
+  uint32_t highest = 0;
+  if (const CJXQPDF_Reference* reference = object.AsReference()) {
+    if (reference->GetRefObjNum() < limit) highest = reference->GetRefObjNum();
+  } else if (const CJXQPDF_Array* array = object.AsArray()) {
+    for (const pdf::ObjectPtr& element : *array)
+      highest = std::max(highest, HighestReference(*element, limit));
+  } else if (const CJXQPDF_Dictionary* dictionary = object.GetDict()) {
+    for (const auto& [key, value] : *dictionary) highest = std::max(highest, HighestReference(*value, limit));
+  }
+  return highest;
+}
+
 struct Survivors {
   uint32_t catalog = 0;
   uint32_t info = 0;
   std::vector<CJXQPDF_Dictionary*> pages;
+  uint32_t highest_reference = 0;
 };
 
-Survivors FindSurvivors(CJXQPDF_Document& document, const std::vector<uint32_t>& numbers) {
+// References to `limit` and above don't count.
+Survivors FindSurvivors(CJXQPDF_Document& document, const std::vector<uint32_t>& numbers, uint32_t limit) {
   Survivors survivors;
   for (const uint32_t number : numbers) {
     const bool was_loaded = document.GetLoadedObject(number);
-    auto* dictionary = pdf::As<CJXQPDF_Dictionary>(document.GetIndirectObject(number));
+    const CJXQPDF_Object* const object = document.GetIndirectObject(number);
+    if (object)
+      survivors.highest_reference = std::max(survivors.highest_reference, HighestReference(*object, limit));
+    auto* dictionary = pdf::As<CJXQPDF_Dictionary>(object);
     if (!dictionary) {
       if (!was_loaded) document.DeleteIndirectObject(number);  // decrypted streams would fill the memory
       continue;
@@ -68,28 +86,6 @@ void JoinPageBranches(CJXQPDF_Document& document, CJXQPDF_Dictionary& catalog,
     branch->SetReferenceFor("Parent", &document, root->GetObjNum());
   }
   catalog.SetReferenceFor("Pages", &document, root->GetObjNum());
-}
-
-uint32_t HighestReference(const CJXQPDF_Object& object, uint32_t limit) {
-  uint32_t highest = 0;
-  if (const CJXQPDF_Reference* reference = object.AsReference()) {
-    if (reference->GetRefObjNum() < limit) highest = reference->GetRefObjNum();
-  } else if (const CJXQPDF_Array* array = object.AsArray()) {
-    for (const pdf::ObjectPtr& element : *array)
-      highest = std::max(highest, HighestReference(*element, limit));
-  } else if (const CJXQPDF_Dictionary* dictionary = object.GetDict()) {
-    for (const auto& [key, value] : *dictionary) highest = std::max(highest, HighestReference(*value, limit));
-  }
-  return highest;
-}
-
-// Keeps new objects from taking the numbers of lost ones, to which references still lead.
-void ReserveLostNumbers(CJXQPDF_Document& document, uint32_t limit) {
-  uint32_t highest = 0;
-  for (const uint32_t number : document.GetLoadedObjectNumbers()) {
-    highest = std::max(highest, HighestReference(*document.GetLoadedObject(number), limit));
-  }
-  if (highest > document.GetLastObjNum()) document.ReplaceIndirectObject(highest, NewPdfNull());
 }
 
 }  // namespace
@@ -152,14 +148,19 @@ void CJXQPDF_Parser::ListCompressedObjects(const std::vector<uint32_t>& object_s
 // The trailer leads to no pages: looks at every object for a catalog, and failing that for the pages.
 bool CJXQPDF_Parser::RecoverCatalog() {
   CJXQPDF_Document& document = *document_;
-  const Survivors survivors = FindSurvivors(document, table_.UsedNumbers());
+  // References further up are damaged themselves, and a saved file has a table of all numbers.
+  constexpr uint32_t kMostLostObjects = 100'000;
+  const uint32_t limit = std::min(table_.GetNumberLimit(), table_.GetLastObjNum() + kMostLostObjects);
+  const Survivors survivors = FindSurvivors(document, table_.UsedNumbers(), limit);
+  // New objects must not take the numbers of lost ones, to which references still lead.
+  if (survivors.highest_reference > document.GetLastObjNum())
+    document.ReplaceIndirectObject(survivors.highest_reference, NewPdfNull());
   if (survivors.catalog != 0) trailer_->SetReferenceFor("Root", &document, survivors.catalog);
   if (survivors.info != 0 && GetInfoObjNum() == 0)
     trailer_->SetReferenceFor("Info", &document, survivors.info);
   const bool has_catalog = document.LoadDocument();
   if (survivors.pages.empty() || (has_catalog && document.GetPageCount() > 0)) return has_catalog;
 
-  ReserveLostNumbers(document, table_.GetNumberLimit());
   CJXQPDF_Dictionary* catalog = document.GetRoot();
   if (!has_catalog) {
     catalog = document.AddIndirectObject(NewPdfDictionary());

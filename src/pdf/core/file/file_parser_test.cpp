@@ -225,6 +225,18 @@ TEST(FileParser, GathersThePagesWhenTheCatalogIsCutOff) {
   EXPECT_FALSE(parser.GetDocument()->GetPage(1)->GetDictFor("Contents"));
 }
 
+// References still lead to these: those of streams and arrays, too.
+TEST(FileParser, NewObjectsDoNotTakeTheNumbersOfLostOnes) {
+  for (const std::string reference :
+       {"<</Length 4/SMask 90 0 R>>stream\ndata\nendstream", "[90 0 R]", "<</Other[90 0 R 5000000 0 R]>>"}) {
+    SCOPED_TRACE(reference);
+    CJXQPDF_Parser parser;
+    ASSERT_EQ(Open(parser, HandMadeFile().Object(3, HandMadeFile::Page(1)).Object(4, reference).Text()),
+              ParseStatus::Success);
+    EXPECT_EQ(parser.GetDocument()->AddIndirectObject(NewPdfNull())->GetObjNum(), 91U);
+  }
+}
+
 TEST(FileParser, ReadsWhatIsLeftOfAnObjectStream) {
   const std::string text = HandMadeFile().Compressed(3, HandMadeFile::Page(1), 8).Text();
   CJXQPDF_Parser parser;
