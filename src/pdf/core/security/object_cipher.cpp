@@ -1,5 +1,7 @@
 #include "pdf/core/security/object_cipher.h"
 
+#include <algorithm>
+
 #include "base/aes_cbc.h"
 #include "base/digests.h"
 
@@ -57,7 +59,11 @@ class AesDecryption final : public pdf::Decryption {
     if (!has_vector_ || held_ < kAesBlockSize) return;
     held_ = 0;
     AppendDecrypted(block_, output);
-    output.resize(output.size() - std::min<size_t>(output.back(), kAesBlockSize));
+    // Some writers leave the padding out. Then the last block is text.
+    const size_t padding = output.back();
+    if (padding == 0 || padding > kAesBlockSize) return;
+    if (std::ranges::all_of(std::span(output).last(padding), [&](uint8_t byte) { return byte == padding; }))
+      output.resize(output.size() - padding);
   }
 
  private:

@@ -108,6 +108,17 @@ TEST(ObjectCipher, AesDropsIncompleteBlocksAndNeverRepeatsItself) {
   }
 }
 
+// What some writers make. The first text ends as if it had padding.
+TEST(ObjectCipher, AesKeepsTextWithoutPadding) {
+  CJXQPDF_StandardCryptoHandler handler;
+  ASSERT_TRUE(handler.Initialize({pdf::Cipher::Aes, AsBytes(kContent).first(32)}));
+  for (const std::string& text : {"sixteen letters\x02"s, "sixteen letters!"s, "sixteen letters\0"s}) {
+    base::Bytes encrypted = handler.EncryptObject(1, 0, AsBytes(text));
+    encrypted.resize(32);  // without the block of padding
+    EXPECT_EQ(AsText(handler.DecryptObject(1, 0, encrypted)), text);
+  }
+}
+
 // Three people, each with a certificate and with PKCS#12 files of the new and the old kind.
 class CertificateSecurity : public testing::Test {
  protected:
