@@ -176,6 +176,8 @@ TEST(StoreForm, PutsTheValuesWhereTheFormStands) {
       const std::string packets = ReadXfaPackets(*pdf);
       EXPECT_EQ(packets.find("kept") != packets.npos, data.find("kept") != data.npos);
       EXPECT_TRUE(packets.ends_with("</xdp:xdp>"));
+      const CJXQPDF_Stream* const whole = pdf->GetRoot()->GetDictFor("AcroForm")->GetStreamFor("XFA");
+      EXPECT_TRUE(in_array || whole->GetRawSize() < packets.size()) << "not compressed";
     }
   }
 }

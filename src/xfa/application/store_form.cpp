@@ -2,6 +2,8 @@
 
 #include <optional>
 
+#include "pdf/api/document_loader.h"
+#include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/core/objects/stream_reader.h"
@@ -50,7 +52,9 @@ CJXQPDF_Dictionary* FormDictionary(CJXQPDF_Document& pdf) {
 }
 
 void SetText(CJXQPDF_Stream& stream, std::string_view text) {
-  stream.InitStream(base::ToBytes(base::AsBytes(text)), NewPdfDictionary());
+  auto dictionary = NewPdfDictionary();
+  dictionary->SetNameFor("Filter", "FlateDecode");
+  stream.InitStream(FlateEncode(base::AsBytes(text)), std::move(dictionary));
   stream.MarkChanged();
 }
 
