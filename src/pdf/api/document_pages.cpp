@@ -31,6 +31,9 @@ void CVQZ_PDFDocument::ReloadPages() {
   if (!GetDocument()) return;
   GetDocument()->ReloadPages();
   RearrangePages();
+  for (const PagePtr& page : std::vector(pages_)) {
+    if (page) page->FollowDictionary();
+  }
 }
 
 // Whether the pages have changed without anybody telling.

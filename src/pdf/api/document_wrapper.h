@@ -95,7 +95,8 @@ class CVQZ_PDFDocument {
 
   // A page keeps its wrapper for as long as it is in the document, wherever it moves. Null if there is none.
   pdf::PagePtr GetPage(int index);
-  // Must be called after changing the page tree. Wrappers of pages that are gone become invalid.
+  // Must be called after changing the page tree, or after turning or cropping pages. Wrappers of pages that
+  // are gone become invalid.
   void ReloadPages();
   // Keeps the page completely loaded until Close.
   void PinPage(const pdf::PagePtr& page);

@@ -112,6 +112,18 @@ bool CVQZ_PDFPage::MakePageData() {
   return true;
 }
 
+// A page that has been turned or cropped stays loaded, with all that can be undone on it.
+void CVQZ_PDFPage::FollowDictionary() {
+  const std::scoped_lock lock(mutex_);
+  CJXQPDF_Page* const page = GetEnginePage();
+  if (!page || !dictionary_ || IsLaidOut()) return;
+  CJXQPDF_Page now;
+  now.Load(owner_->GetDocument(), dictionary_, /*create_render_cache=*/false);
+  if (now.GetPageMatrix() == page->GetPageMatrix() && now.GetBBox() == page->GetBBox()) return;
+  page->Load(owner_->GetDocument(), dictionary_, /*create_render_cache=*/false);
+  RefreshPageText();
+}
+
 LoadState CVQZ_PDFPage::ContinueLoad(int milliseconds) {
   CJX_Pause pause;
   pause.SetTimeout(milliseconds);

@@ -113,6 +113,7 @@ class CVQZ_PDFPage : public std::enable_shared_from_this<CVQZ_PDFPage> {
   friend class CVQZ_PDFDocument;
 
   bool MakePageData();
+  void FollowDictionary();
   void DropPageData();
   void Release();
   bool IsLaidOut() const;

@@ -124,6 +124,20 @@ TEST(PageWrapper, LoadingTellsEditorsOnceAndLeavesTheDocumentAlone) {
   EXPECT_EQ(page->Unload(), LoadState::NotLoaded);
 }
 
+TEST(PageWrapper, PagesThatAreTurnedOrCroppedStayLoadedAndAreShownSo) {
+  WrappedDocument document(OnePage("/MediaBox[0 0 100 50]"));
+  const pdf::PagePtr page = document.GetPage(0);
+  document.PinPage(page);
+  const CJXQPDF_PageObject* const object = page->GetEnginePage()->GetObjects()[0].get();
+  page->GetDict()->SetIntegerFor("Rotate", 90);
+  page->GetDict()->SetRectFor("CropBox", {.left = 0, .right = 80, .bottom = 0, .top = 50});
+  document.ReloadPages();
+  EXPECT_EQ(page->GetEnginePage()->GetPageWidth(), 50);
+  EXPECT_EQ(page->GetEnginePage()->GetPageHeight(), 80);
+  EXPECT_EQ(page->GetEnginePage()->GetPageMatrix().Transform(CJXQ_PointF{0, 0}), (CJXQ_PointF{0, 80}));
+  EXPECT_EQ(page->GetEnginePage()->GetObjects()[0].get(), object) << "nothing could be undone";
+}
+
 // Does anything in any order, keeps every wrapper and handle it ever got, and compares with a plain model.
 class RandomUse {
  public:
