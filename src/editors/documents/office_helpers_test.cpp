@@ -184,6 +184,22 @@ TEST(FormFillEnvironment, AnswersFromTheDocumentAndTheCallbacks) {
   EXPECT_EQ(host.GetViewZoom(), 2);
 }
 
+TEST(FormFillEnvironment, TimersEndWithTheDocument) {
+  editors::OfficeHelpers helpers;
+  test::WrappedDocument document(TwoPages(), helpers);
+  std::set<int> running;
+  document.SetHostCallbacks({.start_timer =
+                                 [&](int milliseconds, const std::function<void()>&) {
+                                   return running.insert(milliseconds), std::optional(milliseconds);
+                                 },
+                             .stop_timer = [&](int id) { running.erase(id); }});
+  pdf::FormHost& host = editors::FormOf(document).ShareEnvironment()->GetHost();
+  for (const int milliseconds : {100, 200}) host.SetTimer(milliseconds, [] {});
+  EXPECT_EQ(running.size(), 2u);
+  document.Close();
+  EXPECT_TRUE(running.empty());
+}
+
 TEST(FormFillEnvironment, SharesMoreThanTextWithOtherPrograms) {
   editors::OfficeHelpers helpers;
   test::WrappedDocument document(TwoPages(), helpers);

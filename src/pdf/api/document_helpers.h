@@ -42,6 +42,8 @@ class FormFillHolder {
   virtual void OnPageInUse(CVQZ_PDFPage&) {}
   virtual void OnPageUnloading(CVQZ_PDFPage&) {}
   virtual CPDFSDK_Annot* GetSdkAnnot(CVQZ_PDFPage&, CJXQPDF_Annot&) { return nullptr; }
+  // Called while the application can still be told.
+  virtual void StopTimers() {}
   // A script that is still running may need the holder for a while, but the wrapper may be gone.
   virtual void OnDocumentClosed() {}
 };
@@ -97,7 +99,7 @@ struct HostCallbacks {
 
   // Forms ask for these; see FormHost, whose entries of the same sense they serve.
   std::function<std::optional<int>(int milliseconds, std::function<void()> on_tick)> start_timer{};
-  std::function<void(int id)> stop_timer{};
+  std::function<void(int id)> stop_timer{};  // also called for all that run when the document closes
   std::function<void(int page_index, int annotation_index, AnnotationEvent event)> on_annotation_changed{};
   std::function<void(int page_index, int annotation_index)> on_field_value_changed{};
   std::function<void(int page_index, ZoomMode mode, std::span<const float> parameters)> go_to_destination{};

@@ -47,6 +47,7 @@ void CVQZ_PDFDocument::SetHostCallbacks(pdf::HostCallbacks callbacks) {
 }
 
 void CVQZ_PDFDocument::FreeHostCallbacks() {
+  if (form_fill_) form_fill_->StopTimers();
   const std::scoped_lock lock(callback_mutex_);
   callbacks_.reset();
 }

@@ -101,10 +101,20 @@ Result FormFillEnvironment::CallHost(std::function<Result(Parameters...)> pdf::H
 }
 
 std::optional<int> FormFillEnvironment::SetTimer(int milliseconds, std::function<void()> on_tick) {
-  return CallHost(&pdf::HostCallbacks::start_timer, milliseconds, std::move(on_tick));
+  const std::optional<int> timer =
+      CallHost(&pdf::HostCallbacks::start_timer, milliseconds, std::move(on_tick));
+  if (timer) timers_.insert(*timer);
+  return timer;
 }
 
-void FormFillEnvironment::KillTimer(int id) { CallHost(&pdf::HostCallbacks::stop_timer, id); }
+void FormFillEnvironment::KillTimer(int id) {
+  timers_.erase(id);
+  CallHost(&pdf::HostCallbacks::stop_timer, id);
+}
+
+void FormFillEnvironment::StopTimers() {
+  for (const int id : std::exchange(timers_, {})) CallHost(&pdf::HostCallbacks::stop_timer, id);
+}
 
 void FormFillEnvironment::OnAnnotationChanged(int page_index, int annotation_index,
                                               pdf::AnnotationEvent event) {

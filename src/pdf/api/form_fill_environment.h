@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <memory>
+#include <set>
 
 #include "pdf/api/document_helpers.h"
 #include "pdf/api/form_filling.h"
@@ -37,6 +38,7 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   CPDFSDK_Annot* GetSdkAnnot(CVQZ_PDFPage& page, CJXQPDF_Annot& annot) override {
     return filling_.GetSdkAnnot(page, annot);
   }
+  void StopTimers() override;
 
  private:
   CPDFDoc_Environment& GetEnvironment() const;
@@ -124,3 +126,4 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   IJXQ_Page* current_page_ = nullptr;
   pdf::FormFilling filling_;  // it asks this host, so it goes first
 };
+  std::set<int> timers_;      // that the application runs
