@@ -466,6 +466,11 @@ TEST(FormPage, TellsWhereItHasChanged) {
        [](Window& window) {
          window.Find(u"t").WriteEnumValue(XfaAttribute::kPresence, XfaEnum::kInvisible, /*notify=*/true);
        }},
+      {"a list gets the focus", "<field name='l' w='60pt' h='20pt'><ui><choiceList/></ui></field>",
+       [](Window& window) {
+         xfa::FormWidget* const list = window.form.Form().FindFieldWidget(window.Find(u"l"));
+         EXPECT_TRUE(window.form.Environment().FocusXfaWidget(list));
+       }},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);

@@ -480,11 +480,14 @@ bool FormDocument::SetFocus(IXFA_Widget* widget) {
   FormEvents& events = form_->GetEvents();
   if (focus_) {
     Commit();
-    if (FormWidget* const former = std::exchange(focus_, nullptr))
+    if (FormWidget* const former = std::exchange(focus_, nullptr)) {
+      Repaint(former->node_);
       events.RunEvent(former->node_, EventType::kExit, false, nullptr);
+    }
     if (focus_) return focus_ == widget;  // a script has chosen another field, or has gone back to this one
   }
   focus_ = static_cast<FormWidget*>(widget);
+  if (focus_) Repaint(focus_->node_);  // fields in use are drawn without their highlight
   events.TakeFocus(focus_ ? &focus_->node_ : nullptr);
   const auto text = [&] { return CXFA_FieldData(focus_->node_).GetValue(ValueKind::kEdit); };
   const CJXQ_WideString text_before = focus_ ? text() : CJXQ_WideString();
