@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include "editors/form_fields/field_attributes.h"
+#include "editors/manager/edit_manager.h"
 #include "host/session/undo_stack.h"
 #include "pdf/api/annotation_handle.h"
 #include "pdf/api/page_wrapper.h"
@@ -198,6 +199,28 @@ TEST(FormFillEnvironment, TimersEndWithTheDocument) {
   EXPECT_EQ(running.size(), 2u);
   document.Close();
   EXPECT_TRUE(running.empty());
+}
+
+// Their undo items would end with them.
+TEST(FormFillEnvironment, PagesStayLoadedWhileTheirChangesCanBeUndone) {
+  editors::OfficeHelpers helpers;
+  test::WrappedDocument document(TwoPages(), helpers);
+  host::UndoStack undo;
+  FormFillEnvironment& form = editors::FormOf(document);
+  form.SetUndoRecorder(&undo);
+  auto& environment = dynamic_cast<CPDFDoc_Environment&>(*form.ShareEnvironment());
+  CPDFSDK_FormFillDoc& sdk = environment.EnvGetSDKDocument();
+  {
+    const pdf::PageLoad page(document.GetPage(0));
+    sdk.SetEditMode(pdf::EditMode::Content);
+    FormFillEnvGetEditManager(environment);
+    CPDFSDK_ViewPage& view = *sdk.FormFillEnvGetPageView(page->GetSdkKey(), /*create=*/true);
+    view.OnLButtonDown({30, 153}, 0);
+    view.OnLButtonUp({30, 153}, 0);
+    view.OnChar(U'Z', 0);
+    sdk.EndEditing();
+  }
+  EXPECT_TRUE(undo.Undo());
 }
 
 TEST(FormFillEnvironment, SharesMoreThanTextWithOtherPrograms) {

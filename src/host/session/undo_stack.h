@@ -33,19 +33,24 @@ class UndoStack final : public pdf::UndoRecorder {
     return true;
   }
 
-  // Takes back one step; items whose target is gone are passed over. False if there is none left.
+  // Takes back one step. False, and the step stays the last one, if there is none or if nothing of it can be
+  // undone: an older change must not go in its place.
   bool Undo() {
+    const size_t end = done_;
     bool undone = false;
-    while (done_ > 0 && (!undone || items_[done_ - 1].step == items_[done_].step)) {
+    while (done_ > 0 && items_[done_ - 1].step == items_[end - 1].step) {
       if (items_[--done_].change->Undo()) undone = true;
     }
+    if (!undone) done_ = end;
     return undone;
   }
   bool Redo() {
+    const size_t start = done_;
     bool redone = false;
-    while (done_ < items_.size() && (!redone || items_[done_].step == items_[done_ - 1].step)) {
+    while (done_ < items_.size() && items_[done_].step == items_[start].step) {
       if (items_[done_++].change->Redo()) redone = true;
     }
+    if (!redone) done_ = start;
     return redone;
   }
 

@@ -105,3 +105,9 @@ void CVQZ_PDFDocument::PinPage(const PagePtr& page) {
   auto load = std::make_unique<pdf::PageLoad>(page);
   pinned_pages_.try_emplace(page.get(), std::move(load));
 }
+
+void CVQZ_PDFDocument::PinLoadedPages() {
+  for (const PagePtr& page : std::vector(pages_)) {
+    if (page && page->GetEnginePage()) PinPage(page);
+  }
+}

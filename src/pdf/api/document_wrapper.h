@@ -100,6 +100,7 @@ class CVQZ_PDFDocument {
   void ReloadPages();
   // Keeps the page completely loaded until Close.
   void PinPage(const pdf::PagePtr& page);
+  void PinLoadedPages();
 
   // These serve the editors and forms, and are defined in document_services.cpp. What the helpers cannot make
   // is null.

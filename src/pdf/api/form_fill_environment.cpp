@@ -39,7 +39,9 @@ void FormFillEnvironment::OnPageUnloading(CVQZ_PDFPage& page) {
 }
 
 bool FormFillEnvironment::RecordUndoItem(std::unique_ptr<IJXQPDF_EditUndoRedo> item) {
-  return recorder_ && recorder_->Record(std::move(item));
+  if (!recorder_ || !recorder_->Record(std::move(item))) return false;
+  if (document_) document_->PinLoadedPages();
+  return true;
 }
 
 // ---- What the document tells ----

@@ -15,7 +15,9 @@
 
 class CPWL_FontMap;
 
-class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormHost {
+class FormFillEnvironment final : public pdf::FormFillHolder,
+                                  private pdf::FormHost,
+                                  private pdf::UndoRecorder {
  public:
   explicit FormFillEnvironment(CVQZ_PDFDocument& document, pdf::ScriptMaker make_scripts = {});
 
@@ -26,7 +28,8 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   CPDFSDK_Annot* PageViewQuery(CVQZ_PDFPage& page, CJXQPDF_Annot& annot) { return GetSdkAnnot(page, annot); }
   void ForgetPage(CVQZ_PDFPage& page) { OnPageUnloading(page); }
 
-  // The recorder is borrowed. Null must be set before it goes.
+  // The recorder is borrowed. Null must be set before it goes. Undo items of a page end when it is unloaded,
+  // so pages that are loaded when something changes stay so until the document closes.
   void SetUndoRecorder(pdf::UndoRecorder* recorder) { recorder_ = recorder; }
   // Returns false without a recorder. Then nothing has happened.
   bool RecordUndoItem(std::unique_ptr<IJXQPDF_EditUndoRedo> item);
@@ -35,10 +38,10 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   std::shared_ptr<pdf::FormEnvironment> ShareEnvironment() override { return filling_.ShareEnvironment(); }
   void OnPageInUse(CVQZ_PDFPage& page) override { filling_.OnPageInUse(page); }
   void OnPageUnloading(CVQZ_PDFPage& page) override;
+  void StopTimers() override;
   CPDFSDK_Annot* GetSdkAnnot(CVQZ_PDFPage& page, CJXQPDF_Annot& annot) override {
     return filling_.GetSdkAnnot(page, annot);
   }
-  void StopTimers() override;
 
  private:
   CPDFDoc_Environment& GetEnvironment() const;
@@ -51,7 +54,11 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   std::optional<int> SetTimer(int milliseconds, std::function<void()> on_tick) override;
   void KillTimer(int id) override;
   pdf::LocalTime GetLocalTime() override;
-  pdf::UndoRecorder* GetUndoRecorder() override { return recorder_; }
+  pdf::UndoRecorder* GetUndoRecorder() override { return recorder_ ? this : nullptr; }
+  bool Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item) override { return RecordUndoItem(std::move(item)); }
+  void OnEditingEnded() override {
+    if (recorder_) recorder_->OnEditingEnded();
+  }
   IJXQ_Page* GetShownPage(int index) override;
   IJXQ_Page* GetCurrentPage() override { return current_page_; }
   void SetCurrentPage(IJXQ_Page* page) override { current_page_ = page; }
@@ -124,6 +131,6 @@ class FormFillEnvironment final : public pdf::FormFillHolder, private pdf::FormH
   const pdf::ScriptMaker make_scripts_;
   pdf::UndoRecorder* recorder_ = nullptr;
   IJXQ_Page* current_page_ = nullptr;
+  std::set<int> timers_;      // that the application runs
   pdf::FormFilling filling_;  // it asks this host, so it goes first
 };
-  std::set<int> timers_;      // that the application runs
