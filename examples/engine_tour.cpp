@@ -28,6 +28,7 @@
 #include "pdf/core/filters/data_filter.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/fonts/added_fonts.h"
+#include "pdf/interaction/edit_overlay.h"
 #include "pdf/interaction/event_scope.h"
 #include "pdf/page/page.h"
 #include "pdf/render/page/render_context.h"
@@ -36,7 +37,11 @@
 #include "pdf/sdk/form_fill.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/sdk/xfa_application.h"
 #include "pdf/text/text_page.h"
+#include "xfa/application/engine.h"
+#include "xfa/application/store_form.h"
+#include "xfa/script/form_scripts.h"
 
 namespace {
 
@@ -135,40 +140,52 @@ class Application {
  public:
   explicit Application(const char* path) : document_(helpers_) {
     if (!pdf::HasOpenPages(document_.OpenFile(std::string(path)))) return;
-    document_.SetHostCallbacks({.on_area_changed = [this](int page, const CJXQ_FloatRect& area) {
-      if (page == 0) stale_.push_back(area);
-    }});
+    document_.SetHostCallbacks(
+        {.on_area_changed =
+             [this](int page, const CJXQ_FloatRect& area) {
+               if (page == 0) stale_.push_back(area);
+             },
+         .on_caret_moved =
+             [this](int page, const CJXQ_FloatRect& caret) {
+               caret_ = {page, caret};
+             },
+         .on_edit_notify = [this](const pdf::EditNotifyEvent& event) { KeepSelection(event); }});
     FormFillEnvironment& form = editors::FormOf(document_);
     form.SetUndoRecorder(&changes_);
     environment_ = std::dynamic_pointer_cast<CPDFDoc_Environment>(form.ShareEnvironment());
+    FormFillOpenDocument(
+        environment_);  // starts the document's scripts: fields calculate with their functions
     page_.emplace(document_.GetPage(0));
     if (!page_->IsComplete() || !form.EnsurePageView(*document_.GetPage(0), /*create=*/true)) return;
     view_ = Editing().FormFillEnvGetPageView((*page_)->GetSdkKey(), /*create=*/false);
-    if (!Content()) return;  // an XFA form lays the page out
-    const int width = static_cast<int>(Content()->GetPageWidth());
-    const int height = static_cast<int>(Content()->GetPageHeight());
-    window_.Create(width, height, DIB_Rgb32);
-    to_window_ = Content()->GetDisplayMatrix(0, 0, width, height);
-    stale_.push_back(Content()->GetBBox());
+    const pdf::PageSize size = (*page_)->GetSize();
+    const int width = static_cast<int>(size.width), height = static_cast<int>(size.height);
+    picture_.Create(width, height, DIB_Rgb32);
+    // An XFA form may lay out its own pages. They have no other content, and their points count from the top.
+    if (Content()) to_window_ = Content()->GetDisplayMatrix(0, 0, width, height);
+    stale_.push_back(to_window_.InverseOrIdentity().TransformRect(
+        CJXQ_FloatRect::FromCorners(0, 0, size.width, size.height)));
   }
   ~Application() {
     if (environment_) editors::FormOf(document_).SetUndoRecorder(nullptr);
   }
 
-  bool IsOpen() const { return view_ && Content(); }
+  bool IsOpen() const { return view_ != nullptr; }
 
-  // Paints what the engine has named since the last time.
-  void Repaint() {
-    std::printf("repainted: %zu areas\n", stale_.size());
-    for (const CJXQ_FloatRect& area : std::exchange(stale_, {})) {
-      CJXQ_GeDevice device;
-      device.Attach(&window_);
-      const CJXQ_IntRect clip = to_window_.TransformRect(area).GetOuterRect();
-      device.SetClipRect(clip);
-      device.FillRect(clip, pdf::kOpaqueWhite);
-      CJXQPDF_RenderContext(*Content()).AppendLayerAndRender(device, *Content(), to_window_);
-      FormFillDraw(environment_, device, Content(), (*page_)->GetAnnotList(), clip, to_window_);
-    }
+  // Paints anew what the engine has named since the last time, and then what lies over the page: the caret,
+  // which blinks, and what is selected of the page's text. In fields, the engine paints the selection.
+  void Show() {
+    std::printf("shown: %zu areas", stale_.size());
+    for (const CJXQ_FloatRect& area : std::exchange(stale_, {})) PaintPage(area);
+
+    window_ = std::move(*picture_.Clone());
+    CJXQ_GeDevice device;
+    device.Attach(&window_);
+    for (const pdf::EditFrameRecord& frame : selection_)
+      device.FillRect(ToWindow(frame.quad.GetBoundingRect()), frame.color);
+    if (caret_.page == 0) device.FillRect(ToWindow(caret_.box), pdf::kOpaqueBlack);
+    if (caret_.page == 0) std::printf(", caret at %.0f", caret_.box.left);
+    std::printf(", %zu texts selected\n", selection_.size());
   }
 
   // The field at this place gets the keys; where there is none, the text of the page.
@@ -185,6 +202,11 @@ class Application {
     FormFillEnvGetEditManager(*environment_);  // the first call registers the editor
     click();
   }
+  void DoubleClick(CJXQ_PointF at) {  // selects a word
+    const pdf::EventScope event;
+    view_->OnLButtonDblClk(at, 0);
+    view_->OnLButtonUp(at, 0);
+  }
   void Type(std::u16string_view text) {
     for (const char16_t letter : text) {
       const pdf::EventScope event;
@@ -196,11 +218,12 @@ class Application {
     return changes_.Undo();
   }
 
-  // A dynamic XFA form also wants xfa::StoreForm, before the file is written.
   bool Save(const char* path) {
-    Editing().KillFocusAnnot();  // a field stores what was typed when it is left
+    const pdf::EventScope event;
+    Editing().KillFocusAnnot();  // a field stores what was typed when it is left, and others calculate
     Editing().EndEditing();
     if (!FormFillEnvGetEditManager(*environment_).WriteEditedPages()) return false;
+    if (!xfa::StoreForm(document_)) return false;  // does nothing for other forms
     pdf::AddedFonts::Of(*document_.GetDocument()).Refresh();
     return static_cast<bool>(host::SaveDocument(*document_.GetDocument(), path));
   }
@@ -208,28 +231,59 @@ class Application {
  private:
   CPDFSDK_FormFillDoc& Editing() const { return environment_->EnvGetSDKDocument(); }
   CJXQPDF_Page* Content() const { return (*page_)->GetEnginePage(); }
+  CJXQ_IntRect ToWindow(const CJXQ_FloatRect& area) const {
+    return to_window_.TransformRect(area).GetOuterRect();
+  }
+
+  void PaintPage(const CJXQ_FloatRect& area) {
+    CJXQ_GeDevice device;
+    device.Attach(&picture_);
+    const CJXQ_IntRect clip = ToWindow(area);
+    device.SetClipRect(clip);
+    device.FillRect(clip, pdf::kOpaqueWhite);
+    if (Content()) CJXQPDF_RenderContext(*Content()).AppendLayerAndRender(device, *Content(), to_window_);
+    FormFillDraw(environment_, device, (*page_)->GetSdkKey(), (*page_)->GetAnnotList(), clip, to_window_);
+  }
+
+  // The engine tells of all frames on a page at once, and again whenever they change.
+  void KeepSelection(const pdf::EditNotifyEvent& event) {
+    if (event.code != pdf::EditNotice::SetFrames && event.code != pdf::EditNotice::SetEmptyFrame) return;
+    selection_ = std::get<std::vector<pdf::EditFrameRecord>>(event.payload);
+    std::erase_if(selection_, [](const pdf::EditFrameRecord& frame) { return !frame.is_selection; });
+  }
+
+  struct Caret {
+    int page = -1;  // there is none
+    CJXQ_FloatRect box;
+  };
 
   std::vector<CJXQ_FloatRect> stale_;
+  Caret caret_;
+  std::vector<pdf::EditFrameRecord> selection_;
   editors::OfficeHelpers helpers_;
   CVQZ_PDFDocument document_;
   host::UndoStack changes_;  // the engine tells what can be undone, and the application keeps it
   std::shared_ptr<CPDFDoc_Environment> environment_;
   std::optional<pdf::PageLoad> page_;  // keeps it loaded
   CPDFSDK_ViewPage* view_ = nullptr;
-  CJXQ_DIBitmap window_;
+  CJXQ_DIBitmap picture_, window_;  // the page alone, and what the user sees
   CJXQ_Matrix to_window_;
 };
 
 // Types a text, one letter too many.
 bool TypeAndSave(const char* path, CJXQ_PointF at, std::string_view text, const char* output) {
+  // Without an engine for them, XFA forms open as plain PDF pages, and their values are not kept up to date.
+  GetXFAApp().SetXFAEngine(std::make_unique<xfa::Engine>(CreateScriptContext));
   Application application(path);
   if (!application.IsOpen()) return false;
-  application.Repaint();
+  application.Show();
   application.Click(at);
-  application.Repaint();
+  application.Show();
   application.Type(CJXQ_WideString::FromUTF8(text) + u"?");
-  application.Repaint();
-  if (application.Undo()) application.Repaint();
+  application.Show();
+  if (application.Undo()) application.Show();
+  application.DoubleClick(at);
+  application.Show();
   return application.Save(output);
 }
 

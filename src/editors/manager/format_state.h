@@ -28,6 +28,7 @@ class CJXQPDF_EditFormatState {
 
   explicit CJXQPDF_EditFormatState(CJXQPDF_EditManager& manager) : manager_(manager) {}
 
+  // Both tell of the text that EditFormatRebuild has read last.
   const std::vector<Character>& GetCharacters() const { return characters_; }
   const std::vector<Line>& GetLines() const { return lines_; }
 

@@ -128,8 +128,10 @@ void CJXQPDF_TableEditor::AddSelectionFrames(Handle& handle, std::vector<pdf::Ed
   if (!table) return;
   const uint32_t color = TableControls(*table, DrawnScale()).has_markers() ? editors::color::kSelectedCell
                                                                            : editors::color::kHoverFill;
-  for (const CJXQ_FloatRect& rect : table->SelectedCellRects())
+  for (const CJXQ_FloatRect& rect : table->SelectedCellRects()) {
     frames.push_back(editors::MakeFrameRecord(*table->page, rect, {}, color));
+    frames.back().is_selection = true;
+  }
 }
 
 bool CJXQPDF_TableEditor::ShowTableHover(Handle* handle) {

@@ -250,6 +250,7 @@ void TextEditor::AddSelectionFrames(Handle& handle, std::vector<pdf::EditFrameRe
   if (!block || !block->GetPDFPage()) return;
   for (const editors::TextStretch& stretch : editors::StretchesOfSelection(block->section->GetEdit())) {
     frames.push_back(editors::MakeFrameRecord(*block->page, stretch.rect, TurnOf(handle), SelectionColor()));
+    frames.back().is_selection = true;
   }
 }
 

@@ -103,6 +103,33 @@ TEST(Installation, LetsAnotherProgramCallTheEngine) {
   const std::string typed = run("prefix/bin/pdfhost text typed.pdf").output;
   EXPECT_NE(typed.find("Zebu"), std::string::npos) << typed;
   EXPECT_EQ(typed.find("?"), std::string::npos) << "was undone";
+  for (const std::string shown : {", caret at ", ", 1 texts selected\n"})
+    EXPECT_NE(tour.output.find(shown), std::string::npos) << tour.output;
+
+  // A field that calculates with a script of the document, over an XFA form that gets the values, too.
+  test::PdfBuilder form;
+  const std::string field = "<</Subtype/Widget/FT/Tx/F 4/DA(/Helv 9 Tf 0 g)/Rect[10 ";
+  const std::string price = form.Add(field + "10 110 30]/T(f[0].price[0])>>");
+  const std::string total = form.Add(field +
+                                     "50 110 70]/T(f[0].total[0])/AA<</C<</S/JavaScript/JS(event.value = "
+                                     "twice\\(getField\\('f[0].price[0]'\\).value\\))>>>>>>");
+  const std::string xfa = form.AddStream(
+      "",
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'><pageSet><pageArea><contentArea "
+      "w='200pt' h='200pt'/><medium short='200pt' long='200pt'/></pageArea></pageSet><field name='price'/>"
+      "<field name='total'/></subform></template></xdp:xdp>");
+  form.AddPage("", "/Annots[" + price + " " + total + "]");
+  form.AddToCatalog(
+      "/AcroForm<</Fields[" + price + " " + total + "]/CO[" + total + "]/XFA " + xfa +
+      ">>/Names<</JavaScript<</Names[(a)<</S/JavaScript/JS(function twice\\(x\\) { return 2 * x; "
+      "})>>]>>>>");
+  test::WriteFile(folder.Path("form.pdf"), form.Build());
+  EXPECT_EQ(run("example/engine_tour form.pdf 20 12 60 28 15 filled.pdf").status, 0);
+  const std::string fields = run("prefix/bin/pdfhost fields filled.pdf").output;
+  EXPECT_NE(fields.find("\"f[0].total[0]\", \"type\": \"text\", \"value\": \"30\""), std::string::npos)
+      << fields;
+  EXPECT_NE(fields.find("\"f[0].total[0]\", \"value\": \"30\""), std::string::npos) << fields;
 }
 
 }  // namespace

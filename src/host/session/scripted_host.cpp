@@ -165,11 +165,8 @@ void ScriptedHost::Print() {
   FormFillRunDocumentAction(environment_, pdf::Trigger::DocumentPrinted);
 }
 
-// Other programs take the values of such a form from its XFA data.
 void ScriptedHost::StoreForm() {
-  const xfa::FormDocument* const form = GetFormDocument();
-  if (form && (HasFormPages() ? xfa_document_->IsDocumentChanged() : form->HasFollowedFields()))
-    xfa::StoreForm(form->GetForm().GetXfaDocument(), document_);
+  if (xfa_document_) xfa::StoreForm(*xfa_document_);
 }
 
 xfa::ReadForm* ScriptedHost::OpenForm() {

@@ -1,7 +1,7 @@
 #pragma once
 
 // An annotation and the page that it is on. Its page operations keep the page's "Annots", the annotation
-// list, the form and the page view in step; they need the page loaded.
+// list, the form and the page view in step; they need the page loaded. None of them repaints.
 //
 // A handle may be kept through unloading, and is empty once its page or its document has gone. To move an
 // annotation, Detach it and Insert it.

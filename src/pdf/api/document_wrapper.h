@@ -100,7 +100,7 @@ class CVQZ_PDFDocument {
   void ReloadPages();
   // Keeps the page completely loaded until Close.
   void PinPage(const pdf::PagePtr& page);
-  void PinLoadedPages();
+  void PinLoadedPages();  // what can be undone on a page ends when it is unloaded
 
   // These serve the editors and forms, and are defined in document_services.cpp. What the helpers cannot make
   // is null.

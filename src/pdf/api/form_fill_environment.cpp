@@ -153,6 +153,18 @@ void FormFillEnvironment::OpenUrl(std::u16string_view url, bool append) {
 
 void FormFillEnvironment::SetCursor(int cursor) { CallHost(&pdf::HostCallbacks::set_cursor, cursor); }
 
+void FormFillEnvironment::OnCaretMoved(IJXQ_Page& page, const CJXQ_FloatRect& caret) {
+  CallHost(&pdf::HostCallbacks::on_caret_moved, IndexOf(page), caret);
+}
+
+void FormFillEnvironment::ShowCaret(CPDFXFA_Page& page, bool visible, const CJXQ_FloatRect& caret) {
+  CallHost(&pdf::HostCallbacks::on_caret_moved, visible ? IndexOf(page) : -1, caret);
+}
+
+void FormFillEnvironment::OnFieldFocusLost() {
+  CallHost(&pdf::HostCallbacks::on_caret_moved, -1, CJXQ_FloatRect());
+}
+
 std::u16string FormFillEnvironment::GetClipboardText() {
   return CallHost(&pdf::HostCallbacks::get_clipboard_text);
 }
@@ -201,6 +213,7 @@ void FormFillEnvironment::HostEditNotify(const pdf::EditNotifyEvent& event) {
 
 void FormFillEnvironment::HostSelectionChanged(pdf::SelectionKind kind) {
   CallHost(&pdf::HostCallbacks::on_selection_changed, kind);
+  OnFieldFocusLost();  // a text that has the caret tells so when it is drawn
 }
 
 void FormFillEnvironment::HostNotifyUnsupported(pdf::UnsupportedEdit reason) {

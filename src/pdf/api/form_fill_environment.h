@@ -67,6 +67,9 @@ class FormFillEnvironment final : public pdf::FormFillHolder,
   void GoToDestination(int page_index, pdf::ZoomMode mode, std::span<const float> parameters) override;
   void GoToPage(int index) override;
   void SetCursor(int cursor) override;
+  void OnCaretMoved(IJXQ_Page& page, const CJXQ_FloatRect& caret) override;
+  void ShowCaret(CPDFXFA_Page& page, bool visible, const CJXQ_FloatRect& caret) override;
+  void OnFieldFocusLost() override;
   std::u16string GetClipboardText() override;
   bool SetClipboardText(std::u16string_view text) override;
   int ShowPopupMenu(const std::vector<pdf::MenuItem>& items, IJXQ_Page& page, CJXQ_PointF at) override;

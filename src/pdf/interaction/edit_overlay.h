@@ -50,6 +50,7 @@ struct EditFrameRecord {
   int page_index = -1;
   float line_width = 1;
   float dash = 0;
+  bool is_selection = false;  // of text or cells: to be filled with the colour, not framed
 };
 
 // The line of a callout that is dragged, from its tip over its knee to its box.

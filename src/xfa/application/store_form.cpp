@@ -7,6 +7,8 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/core/objects/stream_reader.h"
+#include "pdf/sdk/xfa_document.h"
+#include "xfa/application/engine.h"
 #include "xfa/application/pdf_packets.h"
 #include "xfa/data/form_export.h"
 #include "xfa/model/document.h"
@@ -114,6 +116,19 @@ bool StoreForm(XfaDocument& form, CJXQPDF_Document& pdf) {
   if (!text.starts_with(kTag)) return true;
   text.insert(kTag.size(), " checksum=\"" + checksum.Finish() + "\"");
   return StorePacket(pdf, "form", text);
+}
+
+bool StoreForm(const CPDFXFA_Document& document) {
+  const auto* const form = dynamic_cast<const FormDocument*>(document.GetDocView());
+  const bool is_changed =
+      form && (document.IsDynamic() ? document.IsDocumentChanged() : form->HasFollowedFields());
+  return !is_changed || StoreForm(form->GetForm().GetXfaDocument(), document.GetPDFDocument());
+}
+
+bool StoreForm(const CVQZ_PDFDocument& document) {
+  const CVQZ_PDFDocLoader* const loader =
+      document.GetDocument() ? CVQZ_PDFDocLoader::Of(*document.GetDocument()) : nullptr;
+  return !loader || StoreForm(*loader->GetXfaDocument());
 }
 
 }  // namespace xfa
