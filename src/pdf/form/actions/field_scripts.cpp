@@ -1,5 +1,7 @@
 // The scripts that belong to the value of a field.
 
+#include <utility>
+
 #include "base/scope_exit.h"
 #include "pdf/core/navigation/actions.h"
 #include "pdf/form/actions/action_handler.h"
@@ -31,6 +33,10 @@ CJXQ_WideString FieldScriptFor(const CJXQPDF_FormField& field, Trigger trigger) 
 // One run goes through the whole order once. What it changes starts no other.
 void CPDFSDK_InterForm::RunCalculateScripts(CJXQPDF_FormField* source) {
   if (is_calculating_ || !calculates_) return;
+  if (is_changing_together_) {
+    is_calculation_due_ = true;
+    return;
+  }
   const pdf::EventScope scope;
   const base::ScopedValue calculating(is_calculating_, true);
 
@@ -58,12 +64,13 @@ void CPDFSDK_InterForm::RunCalculateScripts(CJXQPDF_FormField* source) {
 }
 
 void CPDFSDK_InterForm::ChangeTogether(const std::function<void()>& change) {
+  if (is_changing_together_) return change();
   const pdf::EventScope scope;
   {
-    const base::ScopedValue waiting(is_calculating_, true);
+    const base::ScopedValue changing(is_changing_together_, true);
     change();
   }
-  RunCalculateScripts(nullptr);
+  if (std::exchange(is_calculation_due_, false)) RunCalculateScripts(nullptr);
 }
 
 CPDFSDK_InterForm::FormattedText CPDFSDK_InterForm::RunFormatScript(CJXQPDF_FormField& field,

@@ -44,15 +44,20 @@ TEST(ValueUndo, RunsEachCalculationOnce) {
     ++runs;
   };
   for (const char32_t digit : {U'1', U'2'}) {
+    runs = 0;
     session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"f"));
     view.OnKeyDown('A', pdf::kCtrlKey);
     view.OnChar(digit, 0);
     session.sdk().KillFocusAnnot();
+    EXPECT_EQ(runs, kTotals);
   }
   EXPECT_EQ(session.Value(u"total7"), u"20");
   runs = 0;
   EXPECT_TRUE(session.changes.back()->Undo());
   EXPECT_EQ(session.Value(u"f") + session.Value(u"total0") + session.Value(u"total19"), u"11010");
+  EXPECT_EQ(runs, kTotals);
+  runs = 0;
+  session.form().GetInterForm().InterFormResetFields({}, pdf::Notify::Yes);
   EXPECT_EQ(runs, kTotals);
 }
 

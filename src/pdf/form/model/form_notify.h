@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -22,6 +23,9 @@ class CJXQPDF_FormNotify {
   // To be called by whoever imports data into the fields, before and after.
   virtual bool BeforeFormImportData(CJXQPDF_InterForm& /*form*/) { return true; }
   virtual void AfterFormImportData(CJXQPDF_InterForm& /*form*/) {}
+
+  // `change` changes several fields in one go.
+  virtual void ChangeTogether(const std::function<void()>& change) { change(); }
 
   // `cause` is what the caller of the change passed.
   virtual void AfterValueChange(CJXQPDF_FormField& /*field*/, int /*cause*/) {}

@@ -324,8 +324,11 @@ bool CJXQPDF_InterForm::InterFormResetFields(const pdf::FieldFilter& filter, pdf
   const pdf::EventScope scope;
   const bool reports = notify == pdf::Notify::Yes && notify_;
   if (reports && !notify_->BeforeFormReset(*this)) return false;
-  for (CJXQPDF_FormField* const field : Select(filter)) field->FormFieldReset(notify);
-  if (reports) notify_->AfterFormReset(*this);
+  const auto reset = [&] {
+    for (CJXQPDF_FormField* const field : Select(filter)) field->FormFieldReset(notify);
+    if (reports) notify_->AfterFormReset(*this);
+  };
+  reports ? notify_->ChangeTogether(reset) : reset();
   return true;
 }
 

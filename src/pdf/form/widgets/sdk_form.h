@@ -62,8 +62,6 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   void SetCalculateEnabled(bool enabled) { calculates_ = enabled; }
   bool IsCalculateEnabled() const { return calculates_; }
   void RunCalculateScripts(CJXQPDF_FormField* source);
-  // What several changes ask to be calculated is calculated once, when all are done.
-  void ChangeTogether(const std::function<void()>& change);
   struct FormattedText {
     CJXQ_WideString text;
     bool is_formatted = false;  // by a script
@@ -101,6 +99,8 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   void AfterSelectionChange(CJXQPDF_FormField& list) override;
   void AfterCheckedStatusChange(CJXQPDF_FormField& buttons, const std::vector<bool>& before) override;
   void AfterFormReset(CJXQPDF_InterForm& form) override;
+  // What the changes ask to be calculated is calculated once, when all are done.
+  void ChangeTogether(const std::function<void()>& change) override;
   void AfterFormImportData(CJXQPDF_InterForm& form) override { AfterFormReset(form); }
 
  private:
@@ -119,6 +119,7 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   std::unordered_map<const CJXQPDF_Dictionary*, CPDFSDK_Widget*> widgets_;  // by the widgets' dictionaries
   bool calculates_ = true;
   bool is_calculating_ = false;
+  bool is_changing_together_ = false, is_calculation_due_ = false;
 
   uint8_t highlight_alpha_ = 0;
   std::array<bool, kTypes> highlighted_{};
