@@ -67,6 +67,7 @@ class CPDFDoc_Environment final : public pdf::FormEnvironment {
   void SetFieldUse(std::u16string_view full_name, std::u16string_view mark, pdf::FieldUse use) override;
   void AddXfaWidget(CPDFXFA_Page& page, IXFA_Widget& widget) override;
   void RemoveXfaWidget(CPDFXFA_Page& page, IXFA_Widget& widget) override;
+  bool FocusField(std::u16string_view full_name) override;
   bool FocusXfaWidget(IXFA_Widget* widget) override;
 
  private:

@@ -60,6 +60,9 @@ class FormEnvironment {
 
   virtual void SetFieldUse(std::u16string_view /*full_name*/, std::u16string_view /*mark*/, FieldUse) {}
 
+  // Only a field on a page in use can get it.
+  virtual bool FocusField(std::u16string_view /*full_name*/) { return false; }
+
   virtual void SetXfaWidgetHandler(XfaWidgetHandler* /*null when the form closes*/) {}
   virtual void AddXfaWidget(CPDFXFA_Page&, IXFA_Widget&) {}
   virtual void RemoveXfaWidget(CPDFXFA_Page&, IXFA_Widget&) {}

@@ -60,6 +60,7 @@ class CPDFXFA_Document final : public IXFA_DocProvider {
   bool SetClipboardText(std::u16string_view text) override;
   std::optional<int> ShowChoices(const IXFA_Widget& widget, std::span<const CJXQ_WideString> labels) override;
   bool FocusWidget(IXFA_Widget* widget) override;
+  bool FocusPdfField(std::u16string_view full_name) override;
   void SetPdfField(std::u16string_view full_name, std::u16string_view value,
                    std::u16string_view shown) override;
   void SetPdfFieldUse(std::u16string_view full_name, std::u16string_view mark, pdf::FieldUse use) override;

@@ -162,6 +162,11 @@ bool CPDFXFA_Document::FocusWidget(IXFA_Widget* widget) {
   return environment && environment->FocusXfaWidget(widget);
 }
 
+bool CPDFXFA_Document::FocusPdfField(std::u16string_view full_name) {
+  const auto environment = environment_.lock();
+  return environment && environment->FocusField(full_name);
+}
+
 void CPDFXFA_Document::OnWidgetEvent(IXFA_Widget& widget, pdf::WidgetEvent event,
                                      const IXFA_PageView* former_view) {
   const auto [environment, page] = FindShownPage(widget.GetWidgetPage());

@@ -56,6 +56,7 @@ class IXFA_DocProvider {
   virtual std::optional<int> ShowChoices(const IXFA_Widget& widget,
                                          std::span<const CJXQ_WideString> labels) = 0;
   virtual bool FocusWidget(IXFA_Widget* widget) = 0;
+  virtual bool FocusPdfField(std::u16string_view full_name) = 0;
 
   // The PDF field over one of the form's has another value now: that which is saved, and its text.
   virtual void SetPdfField(std::u16string_view full_name, std::u16string_view value,

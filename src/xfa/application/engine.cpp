@@ -160,7 +160,15 @@ bool FormDocument::BeginLayout() {
     if (widget && KindOf(field) == kChoiceList && MayEdit(field)) OpenList(*widget);
   };
   events.on_focus_wanted = [this](CXFA_Node* node) {
-    provider_.FocusWidget(node ? FindFieldWidget(*node) : nullptr);
+    FormWidget* const widget = node ? FindFieldWidget(*node) : nullptr;
+    if (node && counterparts_) {
+      provider_.FocusPdfField(counterparts_->GetPdfFieldName(*node));
+    } else if (!node || widget) {
+      provider_.FocusWidget(widget);
+    } else {
+      return false;
+    }
+    return true;
   };
   form_->LayOut();
   if (IsStatic()) {
@@ -172,7 +180,7 @@ bool FormDocument::BeginLayout() {
 
 void FormDocument::CloseDocument() {
   if (!form_) return;
-  Commit();
+  if (focus_) Commit(focus_->node_, TakeInput());
   focus_ = nullptr;
   if (CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form"))
     form_->GetEvents().RunEvent(*form, EventType::kDocClose, true, nullptr);
@@ -405,11 +413,14 @@ void FormDocument::ChooseInList(CXFA_Node& node, int index) {
   EnterValue(node, value);
 }
 
-void FormDocument::Commit() {
-  const std::shared_ptr<TextInput> input = std::move(input_);
+std::shared_ptr<TextInput> FormDocument::TakeInput() {
+  std::shared_ptr<TextInput> input = std::move(input_);
   ShowInput();
-  if (!input || !input->HasChanged() || !focus_) return;
-  CXFA_Node& node = focus_->node_;
+  return input;
+}
+
+void FormDocument::Commit(CXFA_Node& node, const std::shared_ptr<TextInput>& input) {
+  if (!input || !input->HasChanged()) return;
   CXFA_FieldData field(node);
   if (KindOf(node) != kChoiceList) {
     ChangeValue(
@@ -479,11 +490,12 @@ bool FormDocument::SetFocus(IXFA_Widget* widget) {
   if (widget == focus_) return false;
   FormEvents& events = form_->GetEvents();
   if (focus_) {
-    Commit();
-    if (FormWidget* const former = std::exchange(focus_, nullptr)) {
-      Repaint(former->node_);
-      events.RunEvent(former->node_, EventType::kExit, false, nullptr);
-    }
+    const std::shared_ptr<TextInput> input = TakeInput();
+    FormWidget& former = *std::exchange(focus_, nullptr);
+    Repaint(former.node_);
+    Commit(former.node_, input);
+    // A script that refuses the value may stay in the field.
+    if (former.page_ && focus_ != &former) events.RunEvent(former.node_, EventType::kExit, false, nullptr);
     if (focus_) return focus_ == widget;  // a script has chosen another field, or has gone back to this one
   }
   focus_ = static_cast<FormWidget*>(widget);

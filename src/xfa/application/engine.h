@@ -134,7 +134,8 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   FormWidget* FollowForm(const FormWidget& widget);  // to the next field; null if the form has no opinion
   void OpenList(FormWidget& widget);
   void ChooseInList(CXFA_Node& node, int index);
-  void Commit();
+  std::shared_ptr<TextInput> TakeInput();  // what is being typed; it is no longer shown
+  void Commit(CXFA_Node& node, const std::shared_ptr<TextInput>& input);
   // What the user does with a field, so that its former value can be brought back.
   void EnterValue(CXFA_Node& field, const CJXQ_WideString& value);
   void ChangeValue(const std::function<void()>& change);

@@ -97,9 +97,7 @@ pdf::TextPlacement FieldCounterpart::GetTextPlacement() const {
 
 CJXQ_WideString FieldCounterpart::GetNextField() const {
   CXFA_Node* const next = FollowTraversal(node_);
-  if (!next) return {};
-  CXFA_Node* const group = GroupOf(*next);
-  return all_.form_.GetFullName(group ? *group : *next);
+  return next ? all_.GetPdfFieldName(*next) : CJXQ_WideString();
 }
 
 void FieldCounterpart::TakeValueOf(const CJXQPDF_FormField& field) {
@@ -137,6 +135,11 @@ FieldCounterparts::FieldCounterparts(ReadForm& form, IXFA_DocProvider& document)
   for (CXFA_Node& node : root->Descendants()) {
     if (node.Is(kField) || node.Is(kExclGroup)) known_[&node] = CXFA_FieldData(node).GetRawValue();
   }
+}
+
+CJXQ_WideString FieldCounterparts::GetPdfFieldName(CXFA_Node& field) const {
+  CXFA_Node* const group = GroupOf(field);
+  return form_.GetFullName(group ? *group : field);
 }
 
 FieldCounterpart* FieldCounterparts::Find(CJXQ_WideView full_name, CJXQ_WideView mark) {

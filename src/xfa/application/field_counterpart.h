@@ -47,6 +47,8 @@ class FieldCounterparts {
   // it stays, unless the form puts it right at once.
   void Fill(CJXQ_WideView full_name, const std::function<void()>& fill);
   bool HaveChanged() const { return have_changed_; }  // since the form was opened
+  // The members of a group are one PDF field.
+  CJXQ_WideString GetPdfFieldName(CXFA_Node& field) const;
 
   // The form's events are reported to these.
   void OnChanged(CXFA_Node& node) { changed_.push_back(&node); }

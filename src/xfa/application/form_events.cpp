@@ -37,7 +37,7 @@ class FormEvents::Scope {
   Scope& operator=(const Scope&) = delete;
   ~Scope() {
     if (events_.depth_ == 1) events_.Settle();
-    --events_.depth_;
+    if (--events_.depth_ == 0) events_.FocusAwaitedNode();
   }
 
  private:
@@ -207,7 +207,12 @@ void FormEvents::ResetData(CXFA_Node* node) {
 
 void FormEvents::SetFocusedNode(CXFA_Node* node) {
   focused_ = node;
-  if (on_focus_wanted) on_focus_wanted(node);
+  awaited_ = on_focus_wanted && !on_focus_wanted(node) ? node : nullptr;
+}
+
+void FormEvents::FocusAwaitedNode() {
+  CXFA_Node* const node = std::exchange(awaited_, nullptr);
+  if (node && !node->TestFlag(kNodeDetached)) on_focus_wanted(node);
 }
 
 // ---- The user ----

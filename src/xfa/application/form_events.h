@@ -47,7 +47,9 @@ class FormEvents final : public ReadingHost {
   // The same, for one that may be filled in or seen now, with all in it, or no longer.
   std::function<void(CXFA_Node& container)> on_use_changed = {};
   std::function<void()> on_settled = {};  // calculations and layout have caught up
-  std::function<void(CXFA_Node* node)> on_focus_wanted = {};
+  // Null for no field. False if it is on no page: a row that a script has added gets there when the event has
+  // settled, and is then asked for once more.
+  std::function<bool(CXFA_Node* node)> on_focus_wanted = {};
   std::function<void(CXFA_Node& field)> on_list_wanted = {};
 
   int RunEvent(CXFA_Node& node, EventType type, bool recursive, CXFA_Node* except) override;
@@ -85,6 +87,7 @@ class FormEvents final : public ReadingHost {
   void TellListChanged(CXFA_Node& field);
   void RunDueCalculations();
   void ResetField(CXFA_Node& field);
+  void FocusAwaitedNode();
 
   IXFA_DocProvider* const document_;
   IXFA_AppProvider* const application_;
@@ -95,7 +98,8 @@ class FormEvents final : public ReadingHost {
   std::vector<CXFA_Node*> changed_;    // fields whose values others may calculate with
   bool have_rows_changed_ = false;     // that calculations may go through
   CXFA_Node* focused_ = nullptr;
-  int depth_ = 0;  // of events within events
+  CXFA_Node* awaited_ = nullptr;  // which gets the focus as soon as it is on a page
+  int depth_ = 0;                 // of events within events
   bool is_laying_out_ = false;
 };
 

@@ -74,8 +74,10 @@ void FormDocument::StartInput() {
   CJXQ_WideString text = field.GetValue(ValueKind::kEdit);
   text.Replace(u"\r\n", u"\n");
   text.Replace(u"\r", u"\n");
+  const bool was_selected =
+      input_ && !input_->GetText().empty() && input_->GetSelectedText() == input_->GetText();
   input_ = std::make_shared<TextInput>(std::move(text), has_lines);
-  if (ShowsPlaceholder()) input_->SelectAll();
+  if (was_selected || ShowsPlaceholder()) input_->SelectAll();
   ShowInput();
 }
 
@@ -206,7 +208,7 @@ bool FormDocument::OnChar(IXFA_Widget& widget, char32_t character, unsigned keys
     if (kind == kChoiceList) input_->SelectAll();
   }
   if (character == pdf::key::kEnter && !input_->HasLines()) {
-    Commit();
+    Commit(node, TakeInput());
     if (focus_ == &widget && kind != kChoiceList) StartInput();
     return true;
   }
@@ -226,7 +228,7 @@ bool FormDocument::OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down)
   CXFA_Node& node = focus_->node_;
   const XfaElement kind = KindOf(node);
   if (kind == kChoiceList && (key == pdf::key::kUp || key == pdf::key::kDown)) {
-    Commit();
+    Commit(node, TakeInput());
     CXFA_FieldData field(node);
     const std::vector<int> chosen = field.GetSelectedIndices();
     const std::vector<CJXQ_WideString> values = field.GetListItems(true);

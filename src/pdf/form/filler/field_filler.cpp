@@ -268,8 +268,11 @@ bool CFFL_FormFiller::ReleaseFocus(EventFlags flags) {
   CPDFSDK_ViewPage* const view = GetCurrentPageView();
   if (!valid_ || !view) return true;
   const pdf::EventScope scope;
+  const auto has_focus = [&] { return environment_.EnvGetSDKDocument().GetFocusAnnot() == &widget_; };
+  const bool had_focus = has_focus();
   CommitValue(*view, flags);
   if (IsGone()) return true;
+  if (!had_focus && has_focus()) return false;  // a script that has refused the value has brought it back
   if (CPWL_Wnd* const window = FindWindow(view)) {
     window->SetAppearanceState(ControlState::Normal);
     window->KillFocus();

@@ -36,6 +36,9 @@ CPWL_Wnd* pdf::TypedFieldFiller::RebuildWindow(CPDFSDK_ViewPage& view, bool keep
   CPWL_Wnd* const old = FindWindow(&view);
   const bool had_focus = old && old->IsOnKeyboardPath(old);
   const ControlState state = old ? old->GetAppearanceState() : ControlState::Normal;
+  int start = -1, end = -1;
+  const bool is_selected =
+      GetEditSelection(view, start, end) && start == 0 && end > 0 && end == GetEditCharCount(view);
   if (keep_typed_value) KeepState(view);
   DropWindow(view);
   CPWL_Wnd* const window = GetWindow(view);
@@ -43,6 +46,7 @@ CPWL_Wnd* pdf::TypedFieldFiller::RebuildWindow(CPDFSDK_ViewPage& view, bool keep
   if (keep_typed_value) RestoreKeptState(view);
   window->SetAppearanceState(state);
   if (had_focus) window->SetFocus();
+  if (is_selected && !keep_typed_value) SetEditSelection(0, -1);  // it is still to be typed over
   return window;
 }
 

@@ -1,0 +1,102 @@
+#include <gmock/gmock.h>
+
+#include "testing/files.h"
+#include "testing/pdf_builder.h"
+
+namespace {
+
+std::string Script(const std::string& text) {
+  return "<script contentType='application/x-javascript'>" + text + "</script>";
+}
+
+// Without PDF fields, the form lays out its own pages.
+std::string ScriptedForm(const std::string& content, const std::vector<std::string>& pdf_fields) {
+  test::PdfBuilder pdf;
+  const std::string packets = pdf.AddStream(
+      "",
+      "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
+      "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f' layout='tb'><pageSet><pageArea>"
+      "<contentArea w='99pt' h='200pt'/><medium short='99pt' long='200pt'/></pageArea></pageSet>" +
+          content + "</subform></template></xdp:xdp>");
+  const std::string look = pdf.AddStream("/BBox[0 0 9 9]", "");
+  std::string fields;
+  int y = 180;
+  for (const std::string& field : pdf_fields) {
+    fields += pdf.Add("<</Subtype/Widget/F 4/Rect[0 " + std::to_string(y) + " 90 " + std::to_string(y + 15) +
+                      "]/AP<</N<</1 " + look + "/2 " + look + "/Off " + look + ">>>>" + field + ">>") +
+              " ";
+    y -= 20;
+  }
+  pdf.AddPage("", "/MediaBox[0 0 99 200]/Annots[" + fields + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + fields + "]/XFA " + packets + ">>" +
+                   (fields.empty() ? "/NeedsRendering true" : ""));
+  return pdf.Build();
+}
+
+TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
+  const std::string size = " w='90pt' h='15pt'>", text = "<ui><textEdit/></ui>",
+                    button = "<ui><button/></ui><event activity='click'>";
+  const std::string checked =
+      "<field name='a'" + size + text + "<validate scriptTest='error'>" +
+      Script("if (this.rawValue == 'bad') { xfa.host.setFocus(this); false; } else true;") +
+      "</validate></field><field name='b'" + size + text + "</field>";
+  const std::string click_a = R"({"do": "click", "field": "f[0].a[0]"})"
+                              "\n",
+                    tab = R"({"do": "key", "name": "Tab"})"
+                          "\n";
+  const auto type = [](const std::string& letters) {
+    return R"({"do": "type", "text": ")" + letters + "\"}\n";
+  };
+  const std::string corrected = click_a + type("bad") + tab + type("good") + tab + type("next");
+  const std::string pdf_a = "/T(f[0].a[0])/FT/Tx", pdf_b = "/T(f[0].b[0])/FT/Tx";
+  const auto box = [&](const std::string& value) {
+    return "<field name='t'" + size + "<ui><checkButton/></ui><items><text>" + value +
+           "</text><text>0</text></items><bind match='global'/><value><text>0</text></value>";
+  };
+  const struct {
+    const char* what;
+    std::string content;
+    std::vector<std::string> pdf_fields;
+    std::string events;
+    std::vector<std::pair<std::string, std::string>> values;
+  } cases[] = {
+      {"a refused value", checked, {}, corrected, {{"a[0]", "good"}, {"b[0]", "next"}}},
+      {"a refused value of a PDF field",
+       checked,
+       {pdf_a, pdf_b},
+       corrected,
+       {{"a[0]", "good"}, {"b[0]", "next"}}},
+      {"a new row",
+       "<subform name='r' layout='tb'><occur max='-1'/><field name='x'" + size + text +
+           "</field></subform><field name='a'" + size + button +
+           Script("xfa.host.setFocus(_r.addInstance(1).x);") + "</event></field>",
+       {},
+       click_a + type("new"),
+       {{"r[0].x[0]", ""}, {"r[1].x[0]", "new"}}},
+      {"a tick that leads to a PDF field",
+       checked + box("1") + "<event activity='click'>" + Script("xfa.host.setFocus('b');") +
+           "</event></field>",
+       {"/T(f[0].t[0])/FT/Btn/AS/Off", pdf_a, pdf_b},
+       R"({"do": "click", "field": "f[0].t[0]"})"
+       "\n" +
+           type("why"),
+       {{"t[0]", "1"}, {"a[0]", ""}, {"b[0]", "why"}}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const test::ScratchFolder folder;
+    test::WriteFile(folder.Path("form.pdf"), ScriptedForm(c.content, c.pdf_fields));
+    test::WriteFile(folder.Path("events"), c.events + "{\"do\": \"commit\"}\n");
+    const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+    const std::string fields =
+        test::RunCommand(run + "play form.pdf events out.pdf > log && " + run + "fields out.pdf").output;
+    for (const auto& [name, value] : c.values) {
+      const size_t place = fields.find("\"f[0]." + name + "\"");
+      ASSERT_NE(place, fields.npos) << fields;
+      EXPECT_THAT(fields.substr(place, fields.find("\n", place) - place),
+                  testing::HasSubstr("\"value\": \"" + value + "\""));
+    }
+  }
+}
+
+}  // namespace
