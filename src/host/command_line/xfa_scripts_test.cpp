@@ -81,6 +81,14 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
        "\n" +
            type("why"),
        {{"t[0]", "1"}, {"a[0]", ""}, {"b[0]", "why"}}},
+      {"a reset of another PDF field",
+       checked + box("1") + "</field>" + box("2") + "</field>",
+       {pdf_a, "/T(f[0].t[0])/FT/Btn/AS/Off", "/T(f[0].t[1])/FT/Btn/AS/Off",
+        "/T(f[0].b[0])/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[(f[0].a[0])]>>"},
+       click_a + type("x") + R"({"do": "click", "field": "f[0].t[0]"}
+{"do": "click", "field": "f[0].b[0]"}
+)",
+       {{"a[0]", ""}, {"t[0]", "1"}}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);

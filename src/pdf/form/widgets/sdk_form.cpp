@@ -184,8 +184,7 @@ void CPDFSDK_InterForm::AfterCheckedStatusChange(CJXQPDF_FormField& buttons, con
   InvalidateField(buttons);
 }
 
-void CPDFSDK_InterForm::AfterFormReset(CJXQPDF_InterForm& form) {
+void CPDFSDK_InterForm::AfterFormReset(CJXQPDF_InterForm& /*form*/) {
   document_.SetChanged();
-  for (const CJXQPDF_FormField* const field : form.GetFields()) SyncToXfa(*field);
   RunCalculateScripts(nullptr);
 }
