@@ -81,6 +81,14 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
        "\n" +
            type("why"),
        {{"t[0]", "1"}, {"a[0]", ""}, {"b[0]", "why"}}},
+      {"a list of names",
+       "<field name='a'" + size +
+           "<ui><choiceList/></ui><items><text>Maine</text><text>Nevada</text></items>" +
+           "</field><field name='b'" + size +
+           "<ui><choiceList textEntry='1'/></ui><items><text>Maine</text>" + "</items></field>",
+       {},
+       click_a + type("nev") + tab + type("ma") + tab,
+       {{"a[0]", "Nevada"}, {"b[0]", "ma"}}},
       {"a reset of another PDF field",
        checked + box("1") + "</field>" + box("2") + "</field>",
        {pdf_a, "/T(f[0].t[0])/FT/Btn/AS/Off", "/T(f[0].t[1])/FT/Btn/AS/Off",

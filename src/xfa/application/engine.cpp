@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 #include "graphics/device/render_device.h"
 #include "pdf/core/objects/document.h"
@@ -41,6 +42,11 @@ std::optional<size_t> FindLabel(const std::vector<CJXQ_WideString>& labels, CJXQ
   if (found == labels.end() && !text.empty())
     found = find([&](CJXQ_WideView label) { return label.starts_with(text); });
   return found == labels.end() ? std::nullopt : std::optional<size_t>(found - labels.begin());
+}
+
+std::vector<CJXQ_WideString> InSmallLetters(std::vector<CJXQ_WideString> texts) {
+  for (CJXQ_WideString& text : texts) std::ranges::transform(text, text.begin(), base::ToLowerCase);
+  return texts;
 }
 
 // Declares the prefixes that the elements around this one declare: what is sent must be readable alone.
@@ -428,11 +434,14 @@ void FormDocument::Commit(CXFA_Node& node, const std::shared_ptr<TextInput>& inp
     return;
   }
   const std::vector<CJXQ_WideString> values = field.GetListItems(true);
-  const std::optional<size_t> choice = FindLabel(field.GetListItems(false), input->GetText());
+  const std::vector<CJXQ_WideString> labels = field.GetListItems(false);
+  const bool takes_other_text = field.GetUiNode()->ReadBooleanValue(XfaAttribute::kTextEntry).value_or(false);
+  std::optional<size_t> choice = FindLabel(labels, input->GetText());
+  if (!choice && !takes_other_text)
+    choice = FindLabel(InSmallLetters(labels), InSmallLetters({input->GetText()})[0]);
   if (choice && *choice < values.size()) {
     EnterValue(node, values[*choice]);
-  } else if (input->GetText().empty() ||
-             field.GetUiNode()->ReadBooleanValue(XfaAttribute::kTextEntry).value_or(false)) {
+  } else if (input->GetText().empty() || takes_other_text) {
     EnterValue(node, input->GetText());
   }
 }
