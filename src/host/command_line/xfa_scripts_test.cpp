@@ -89,6 +89,14 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
        {},
        click_a + type("nev") + tab + type("ma") + tab,
        {{"a[0]", "Nevada"}, {"b[0]", "ma"}}},
+      {"calculations after a reset",
+       "<field name='a'" + size + button + Script("xfa.host.resetData();") +
+           "</event></field><field name='b'" + size + text + "<calculate>" + Script("'today'") +
+           "</calculate></field><field name='c'" + size + text + "</field><field name='d'" + size + button +
+           Script("c.rawValue = b.rawValue;") + "</event></field>",
+       {},
+       click_a + R"({"do": "click", "field": "f[0].d[0]"})" + "\n",
+       {{"c[0]", "today"}}},
       {"a reset of another PDF field",
        checked + box("1") + "</field>" + box("2") + "</field>",
        {pdf_a, "/T(f[0].t[0])/FT/Btn/AS/Off", "/T(f[0].t[1])/FT/Btn/AS/Off",

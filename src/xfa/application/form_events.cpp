@@ -191,18 +191,23 @@ void FormEvents::ResetField(CXFA_Node& field) {
   CXFA_FieldController& controller = view_->GetController(field);
   controller.SetValue(content ? content->GetContentText() : CJXQ_WideString(), ValueKind::kRaw);
   controller.ForgetValues();  // nobody has emptied it
+  controller.SetOverridden(false);
 }
 
 void FormEvents::ResetData(CXFA_Node* node) {
   const Scope scope(*this);
   if (!node) node = form_->GetPacket(u"form");
   if (!node) return;
-  if (node->Is(kField) || node->Is(kExclGroup)) return ResetField(*node);
   std::vector<CXFA_Node*> fields;
-  for (CXFA_Node& below : node->Descendants()) {
-    if (below.Is(kField)) fields.push_back(&below);
+  if (node->Is(kField) || node->Is(kExclGroup)) {
+    fields.push_back(node);
+  } else {
+    for (CXFA_Node& below : node->Descendants()) {
+      if (below.Is(kField)) fields.push_back(&below);
+    }
   }
   for (CXFA_Node* const field : fields) ResetField(*field);
+  view_->QueueAllCalculations();  // also those that follow no field, such as today's date
 }
 
 void FormEvents::SetFocusedNode(CXFA_Node* node) {
