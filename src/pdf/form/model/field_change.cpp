@@ -17,8 +17,7 @@ FieldChange::FieldChange(CJXQPDF_FormField& field, std::u16string_view new_value
 }
 
 bool FieldChange::Done(int cause) {
-  field_.GetDict().MarkChanged();
-  field_.GetForm().MarkChanged();
+  field_.MarkValueChanged();
   if (GetFormAppearanceUpdateSwitch()) field_.FormFieldRefreshWidgetAppearances();
   if (notify_ && field_.FormFieldGetPublicType() == FieldType::ListBox) {
     notify_->AfterSelectionChange(field_);

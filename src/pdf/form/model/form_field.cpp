@@ -29,6 +29,14 @@ FieldType TypeOf(std::string_view type, int flags) {
   return type == "Sig" ? FieldType::Signature : FieldType::Unknown;
 }
 
+// The named dictionary that describes the widget's field. Files that were joined may have several for a
+// field.
+CJXQPDF_Dictionary* DescriptionOf(const CJXQPDF_FormControl& control) {
+  CJXQPDF_Dictionary* const widget = &control.GetWidget();
+  CJXQPDF_Dictionary* const field = widget->KeyExist("T") ? widget : widget->GetDictFor("Parent");
+  return field && field->KeyExist("T") ? field : nullptr;
+}
+
 }  // namespace
 
 CJXQPDF_FormField::CJXQPDF_FormField(CJXQPDF_InterForm& form, CJXQPDF_Dictionary& dictionary)
@@ -126,6 +134,21 @@ void CJXQPDF_FormField::StoreRichText(const pdf::RichText& rich) {
   dictionary_.SetUnicodeTextFor("RV", WriteRichText(rich));
 }
 
+// Other programs read the value from each dictionary that describes the field.
+void CJXQPDF_FormField::MarkValueChanged() {
+  dictionary_.MarkChanged();
+  form_.MarkChanged();
+  for (const CJXQPDF_FormControl* const control : controls_) {
+    CJXQPDF_Dictionary* const other = DescriptionOf(*control);
+    if (!other || other == &dictionary_) continue;
+    for (const char* const key : {"V", "RV", "I"}) {
+      const CJXQPDF_Object* const value = dictionary_.GetDirectObjectFor(key);
+      other->SetFor(key, value ? value->Clone() : nullptr);
+    }
+    other->MarkChanged();
+  }
+}
+
 bool CJXQPDF_FormField::FormFieldSetRichText(std::u16string_view value, const pdf::RichText& rich,
                                              Notify notify) {
   pdf::FieldChange change(*this, value, notify);
@@ -188,8 +211,7 @@ bool CJXQPDF_FormField::FormFieldReset(Notify notify) {
     } else if (dictionary_.KeyExist("V")) {
       dictionary_.SetNameFor("V", "Off");
     }
-    dictionary_.MarkChanged();
-    form_.MarkChanged();
+    MarkValueChanged();
     if (notify == Notify::Yes && form_.GetNotify())
       form_.GetNotify()->AfterCheckedStatusChange(*this, before);
     return true;
@@ -243,7 +265,8 @@ bool CJXQPDF_FormField::FormFieldCheckControl(int index, bool checked, Notify no
   const CJXQ_WideString value = target.FormControlGetExportValue();
   const CJXQ_ByteString state = target.FormControlGetOnState();
   for (CJXQPDF_FormControl* const control : controls_) {
-    const bool follows = control == &target || (in_unison && control->FormControlGetOnState() == state &&
+    const bool is_same = in_unison || DescriptionOf(*control) != DescriptionOf(target);
+    const bool follows = control == &target || (is_same && control->FormControlGetOnState() == state &&
                                                 control->FormControlGetExportValue() == value);
     if (follows) {
       control->FormControlSetChecked(checked);
@@ -252,8 +275,7 @@ bool CJXQPDF_FormField::FormFieldCheckControl(int index, bool checked, Notify no
     }
   }
   StoreCheckedState(target, checked);
-  dictionary_.MarkChanged();
-  form_.MarkChanged();
+  MarkValueChanged();
   if (notify == Notify::Yes && form_.GetNotify()) form_.GetNotify()->AfterCheckedStatusChange(*this, before);
   return true;
 }

@@ -43,6 +43,7 @@ constexpr int kCommitOnSelection = 0x4000000;
 enum class WhichValue : bool { Present, Default };
 
 struct RichText;
+class FieldChange;
 
 }  // namespace pdf
 
@@ -124,6 +125,7 @@ class CJXQPDF_FormField {
 
  private:
   friend class CJXQPDF_InterForm;
+  friend class pdf::FieldChange;
 
   CJXQPDF_Object* Attribute(std::string_view key) const { return GetFieldAttrInherited(&dictionary_, key); }
   CJXQ_WideString GetValueText(pdf::WhichValue which) const;
@@ -135,6 +137,7 @@ class CJXQPDF_FormField {
   void StoreSelection(const std::vector<int>& options);
   bool ChangeSelection(std::vector<int> options, pdf::Notify notify, bool keep_scrolled);
   void StoreCheckedState(const CJXQPDF_FormControl& control, bool checked);
+  void MarkValueChanged();
   std::vector<bool> GetCheckedStates() const;
 
   CJXQPDF_InterForm& form_;

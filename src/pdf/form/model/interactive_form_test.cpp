@@ -253,6 +253,22 @@ TEST(InteractiveForm, CheckingAButtonClearsTheOthers) {
   }
 }
 
+// As where a form was joined with a copy of itself.
+TEST(InteractiveForm, AFieldThatIsDescribedTwiceHasOneValue) {
+  const std::string text = "<</T(a)/FT/Tx/V(old)/Subtype/Widget>>", group = "<</T(b)/FT/Btn/Ff 32768/Kids[",
+                    button = " 0 R/Subtype/Widget/AS/Off/AP<</N<</yes null>>>>>>";
+  FormDocument form(
+      {text.c_str(), text.c_str(), (group + "6 0 R]>>").c_str(), ("<</Parent 5" + button).c_str(),
+       (group + "8 0 R]>>").c_str(), ("<</Parent 7" + button).c_str()},
+      "[3 0 R 4 0 R 5 0 R 7 0 R]");
+  form.Field(u"a").FormFieldSetValue(u"new", Notify::No);
+  form.Field(u"b").FormFieldCheckControl(0, true, Notify::No);
+  EXPECT_THAT(form.Text(3), HasSubstr("(new)"));
+  EXPECT_EQ(form.Text(4), form.Text(3));
+  EXPECT_THAT(form.Text(7), HasSubstr("/V/yes"));
+  EXPECT_THAT(form.Text(8), HasSubstr("/AS/yes"));
+}
+
 TEST(InteractiveForm, AListenerMayRefuse) {
   struct Listener : CJXQPDF_FormNotify {
     bool BeforeValueChange(CJXQPDF_FormField&, std::u16string_view value) override { return value != u"bad"; }
