@@ -160,9 +160,11 @@ void CPDFDoc_Environment::SetFieldUse(std::u16string_view full_name, std::u16str
 bool CPDFDoc_Environment::FocusField(std::u16string_view full_name) {
   const std::vector<CPDFSDK_Widget*> widgets =
       document_->FormFillGetOrCreateInterForm().GetWidgetsByName(full_name);
-  if (widgets.empty() || !document_->FormFillEnvSetFocusAnnot(widgets.front())) return false;
-  // What is typed next replaces a single line, as after Tab.
+  if (widgets.empty()) return false;
   CPDFSDK_Widget& widget = *widgets.front();
+  if (document_->GetFocusAnnot() == &widget) return true;
+  if (!document_->FormFillEnvSetFocusAnnot(&widget)) return false;
+  // What is typed next replaces a single line, as after Tab.
   if (widget.GetFieldType() == pdf::FieldType::Text &&
       (widget.GetFieldFlags() & pdf::field_flag::kMultiLine) == 0)
     GetAnnotHandlerMgr().GetHandlerByAnnot(&widget)->SetSelection(widget, 0, -1);
