@@ -156,6 +156,11 @@ void CPWL_ComboBox::RepositionChildren() {
 
 // ---- The list ----
 
+int CPWL_ComboBox::GetFirstHotItem() const {
+  const int selected = list_->GetSelectedIndex();
+  return selected >= 0 ? selected : shown_;
+}
+
 void CPWL_ComboBox::SetPopup(bool open) {
   constexpr int kFewItems = 3;
   constexpr float kLeastHeight = 0.0001f;
@@ -164,7 +169,7 @@ void CPWL_ComboBox::SetPopup(bool open) {
   if (options.GetContentHeight() <= kLeastHeight) return;
   if (!open) {
     open_ = false;
-    options.SetHotItem(options.GetSelectedIndex());
+    options.SetHotItem(GetFirstHotItem());
     Move(closed_rect_, /*reposition=*/true, /*repaint=*/true);
     if (list_->GetVScrollBar()) list_->GetVScrollBar()->press_strip = {};
     return;
@@ -182,7 +187,7 @@ void CPWL_ComboBox::SetPopup(bool open) {
     place.opens_upward ? rect.top += place.height : rect.bottom -= place.height;
     Move(rect, /*reposition=*/true, /*repaint=*/true);
   }
-  options.SetHotItem(options.GetSelectedIndex());
+  options.SetHotItem(GetFirstHotItem());
   if (!edit_ || edit_->IsReadOnly()) list_->SetFocus();
   if (CPWL_ScrollBar* const bar = list_->GetVScrollBar(); bar && button_) {
     const CJXQ_FloatRect button = button_->GetClientRect(), area = bar->GetClientRect();
@@ -274,7 +279,7 @@ bool CPWL_ComboBox::OnKeyDown(int key, Flags flags) {
     case pdf::key::kUp:
     case pdf::key::kDown:
       if (IsReadOnly()) return true;
-      if (options.GetHotIndex() < 0) options.SetHotItem(options.GetSelectedIndex());
+      if (options.GetHotIndex() < 0) options.SetHotItem(GetFirstHotItem());
       key == pdf::key::kUp ? options.HotPrevious() : options.HotNext();
       if (open_) {
         changed_ = has_moved_ = true;

@@ -21,6 +21,8 @@ class CPWL_ComboBox final : public CPWL_Wnd {
   int GetSelect() const { return selected_; }  // -1: the text was typed
   CJXQ_WideString GetText() const { return edit_ ? edit_->GetText() : CJXQ_WideString(); }
   void SetEditText(std::u16string_view text) { edit_->SetText(text); }
+  // The option that the text stands for though nobody has chosen it: keys go on from there. -1 for none.
+  void SetShownOption(int index) { shown_ = index; }
   std::vector<CJXQ_WideString> GetAllTexts() const { return list_->GetAllTexts(); }
   bool IsModified() const override { return changed_ || (edit_ && edit_->IsModified()); }
 
@@ -49,6 +51,7 @@ class CPWL_ComboBox final : public CPWL_Wnd {
 
  private:
   bool IsEditable() const { return HasFlag(kEditable); }
+  int GetFirstHotItem() const;
   void CopyListTextToEdit();
   // Runs `choose` and reports it. If that is refused, all is as before.
   bool ChooseAndReport(const std::function<void()>& choose, bool key_down, Flags flags);
@@ -62,7 +65,7 @@ class CPWL_ComboBox final : public CPWL_Wnd {
   bool open_ = false;
   bool opens_upward_ = false;
   CJXQ_FloatRect closed_rect_;
-  int selected_ = -1;
+  int selected_ = -1, shown_ = -1;
   bool changed_ = false;
   bool has_moved_ = false;  // with the keys, and nothing was typed since
 };

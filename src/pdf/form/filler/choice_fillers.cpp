@@ -81,7 +81,11 @@ std::unique_ptr<CPWL_Wnd> CFFL_ComboBox::MakeWindow(const CPWL_CreateParams& par
   for (int i = 0; i < count; ++i) combo->AddItem(widget.GetOptionLabel(i));
   const int selected = widget.GetSelectedIndex(0);
   combo->SetSelect(selected);
-  if (selected < 0) combo->SetEditText(widget.GetValue());
+  if (selected < 0) {
+    combo->SetEditText(widget.GetValue());
+    if (const CJXQPDF_FormField* const field = widget.GetFormField())
+      combo->SetShownOption(field->FormFieldFindOptionValue(widget.GetValue()));
+  }
   return combo;
 }
 

@@ -25,9 +25,11 @@ void SetValue(CJXQPDF_FormField& field, const pdf::FieldValue& value, pdf::Notif
     if (!on.empty()) field.FormFieldCheckControl(on[0], is_on, notify);
     return;
   }
-  // What was typed into a combo box is none of its options.
+  // What was typed into a combo box is none of its options. Where nothing was chosen, it shows its default.
+  const bool is_default = value.chosen.empty() && !value.text.empty();
   const bool is_listed = !value.chosen.empty() && std::ranges::find(value.chosen, -1) == value.chosen.end();
-  if (is_listed || field.FormFieldGetPublicType() == pdf::FieldType::ListBox) {
+  if (field.FormFieldGetPublicType() == pdf::FieldType::ListBox ||
+      (field.IsChoice() && (is_default || is_listed))) {
     field.SetSelection(value.chosen, notify);
   } else {
     field.FormFieldSetValue(value.text, notify);

@@ -61,4 +61,32 @@ TEST(ValueUndo, RunsEachCalculationOnce) {
   EXPECT_EQ(runs, kTotals);
 }
 
+TEST(ValueUndo, LeavesTheFieldAsItWas) {
+  const struct {
+    const char *what, *field;
+    std::function<void(CPDFSDK_ViewPage&)> change;
+    const char16_t* changed;
+  } cases[] = {
+      {"a list that shows its default", "/FT/Ch/Ff 131072/Opt[(ash)(elm)(oak)]/DV(elm)",
+       [](CPDFSDK_ViewPage& view) { view.OnKeyDown(pdf::key::kDown, 0); }, u"oak"},
+      {"a list with an empty text", "/FT/Ch/Ff 393216/Opt[(ash)(elm)(oak)]/DV(elm)/V()",
+       [](CPDFSDK_ViewPage& view) { view.OnChar(U'x', 0); }, u"x"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    UndoingSession session(FormWithTotals(c.field));
+    CPDFSDK_ViewPage& view = session.Open(0);
+    const CJXQPDF_FormField& field = *session.Field(u"f");
+    const bool has_value = field.GetDict().KeyExist("V");
+    const std::u16string value = field.FormFieldGetValue();
+    session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"f"));
+    c.change(view);
+    session.sdk().KillFocusAnnot();
+    EXPECT_EQ(field.FormFieldGetValue(), c.changed);
+    EXPECT_TRUE(session.changes.back()->Undo());
+    EXPECT_EQ(field.FormFieldGetValue(), value);
+    EXPECT_EQ(field.GetDict().KeyExist("V"), has_value);
+  }
+}
+
 }  // namespace
