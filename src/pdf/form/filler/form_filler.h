@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -13,6 +14,7 @@
 #include "base/geometry.h"
 #include "base/wide_string.h"
 #include "pdf/core/navigation/actions.h"
+#include "pdf/edit/xhtml/rich_text.h"
 #include "pdf/form/widgets/control_owner.h"
 #include "pdf/interaction/pointer_event.h"
 #include "pdf/sdk/fwd.h"
@@ -25,8 +27,9 @@ namespace pdf {
 
 struct FieldValue {
   CJXQ_WideString text;
-  std::vector<int> chosen;      // options, or buttons that are on
-  std::vector<uint32_t> looks;  // of each widget, as GetOriginalAppearance tells
+  std::vector<int> chosen;            // options, or buttons that are on
+  std::optional<RichText> rich = {};  // the text with its looks, if it has any
+  std::vector<uint32_t> looks;        // of each widget, as GetOriginalAppearance tells
 
   bool operator==(const FieldValue& other) const { return text == other.text && chosen == other.chosen; }
 };

@@ -31,6 +31,8 @@ void SetValue(CJXQPDF_FormField& field, const pdf::FieldValue& value, pdf::Notif
   if (field.FormFieldGetPublicType() == pdf::FieldType::ListBox ||
       (field.IsChoice() && (is_default || is_listed))) {
     field.SetSelection(value.chosen, notify);
+  } else if (value.rich) {
+    field.FormFieldSetRichText(value.text, *value.rich, notify);
   } else {
     field.FormFieldSetValue(value.text, notify);
   }
@@ -56,6 +58,8 @@ pdf::FieldValue pdf::ReadFieldValue(const CJXQPDF_FormField& field) {
     value.looks.push_back(GetOriginalAppearance(*control));
   const FieldType type = field.FormFieldGetPublicType();
   if (type == FieldType::ComboBox || type == FieldType::ListBox) value.chosen = field.GetSelection();
+  if (type == FieldType::Text && GetFieldAttrInherited(&field.GetDict(), "RV"))
+    value.rich = field.GetRichText();
   if (!field.IsCheckable()) return value;
   for (const CJXQPDF_FormControl* const control : field.GetControls()) {
     if (control->FormControlIsChecked()) value.chosen.push_back(field.FormFieldIndexOfControl(control));

@@ -71,6 +71,12 @@ TEST(ValueUndo, LeavesTheFieldAsItWas) {
        [](CPDFSDK_ViewPage& view) { view.OnKeyDown(pdf::key::kDown, 0); }, u"oak"},
       {"a list with an empty text", "/FT/Ch/Ff 393216/Opt[(ash)(elm)(oak)]/DV(elm)/V()",
        [](CPDFSDK_ViewPage& view) { view.OnChar(U'x', 0); }, u"x"},
+      {"words with looks", "/FT/Tx/Ff 33554432/V(ab)/RV(<body><p>a<b>b</b></p></body>)",
+       [](CPDFSDK_ViewPage& view) {
+         view.OnKeyDown('A', pdf::kCtrlKey);
+         view.OnChar(U'x', 0);
+       },
+       u"x"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -79,6 +85,7 @@ TEST(ValueUndo, LeavesTheFieldAsItWas) {
     const CJXQPDF_FormField& field = *session.Field(u"f");
     const bool has_value = field.GetDict().KeyExist("V");
     const std::u16string value = field.FormFieldGetValue();
+    const std::vector<std::string> styles = field.GetRichText().styles;
     session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"f"));
     c.change(view);
     session.sdk().KillFocusAnnot();
@@ -86,6 +93,7 @@ TEST(ValueUndo, LeavesTheFieldAsItWas) {
     EXPECT_TRUE(session.changes.back()->Undo());
     EXPECT_EQ(field.FormFieldGetValue(), value);
     EXPECT_EQ(field.GetDict().KeyExist("V"), has_value);
+    EXPECT_EQ(field.GetRichText().styles, styles);
   }
 }
 
