@@ -8,6 +8,8 @@
 #include "pdf/core/navigation/number_tree.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/appearance/drawn_frame.h"
+#include "pdf/form/model/interactive_form.h"
 #include "pdf/page/form.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
@@ -133,6 +135,11 @@ OutdatedEntries::OutdatedEntries(CJXQPDF_Document& document) {
       if (element && now[mark] != shown) AddWordsFor(*element, shown, now[mark], keys_);
     }
   }
+
+  // Readers take the form's own font, which may lack letters that the stored appearances have.
+  CJXQPDF_InterForm form(document);
+  if (form.InterFormNeedsAppearances() && pdf::ShowsAllValues(form))
+    keys_[form.GetFormDict()].insert("NeedAppearances");
 }
 
 bool OutdatedEntries::Contains(const CJXQPDF_Dictionary& dictionary, std::string_view key) const {
@@ -141,10 +148,19 @@ bool OutdatedEntries::Contains(const CJXQPDF_Dictionary& dictionary, std::string
 }
 
 pdf::ObjectPtr OutdatedEntries::CopyWithout(const CJXQPDF_Object& object) const {
-  const auto keys = keys_.find(object.AsDictionary());
-  if (keys == keys_.end()) return nullptr;
-  std::unique_ptr<CJXQPDF_Dictionary> copy = keys->first->CloneDict();
-  for (const std::string_view key : keys->second) copy->RemoveFor(key);
+  const CJXQPDF_Dictionary* const dictionary = object.AsDictionary();
+  if (!dictionary || keys_.empty()) return nullptr;
+  std::unique_ptr<CJXQPDF_Dictionary> copy;
+  const auto change = [&]() -> CJXQPDF_Dictionary& {
+    if (!copy) copy = dictionary->CloneDict();
+    return *copy;
+  };
+  for (const auto& [key, value] : *dictionary) {
+    if (pdf::ObjectPtr part = CopyWithout(*value)) change().SetFor(key, std::move(part));
+  }
+  if (const auto keys = keys_.find(dictionary); keys != keys_.end()) {
+    for (const std::string_view key : keys->second) change().RemoveFor(key);
+  }
   return copy;
 }
 

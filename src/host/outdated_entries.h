@@ -2,7 +2,7 @@
 
 // A file says more about a page than its content does: there is a thumbnail, and the structure tree has words
 // for readers who can't see the page. Once the content has been edited, these would still tell what was
-// deleted.
+// deleted. And a form that asks its readers to draw all fields anew has no need of that once they are drawn.
 
 #include <map>
 #include <set>

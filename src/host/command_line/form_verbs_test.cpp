@@ -43,6 +43,27 @@ TEST(FormVerbs, FillWritesWhatFieldsReads) {
   EXPECT_THAT(filled.output, HasSubstr("Łódź\n"));
 }
 
+// An office program has left the values to the readers of the file, which have no accents for them. One
+// stands on a page that nobody opens.
+TEST(FormVerbs, OtherProgramsShowAllValuesOfAFormThatLeavesThemToItsReaders) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  const std::string kind = "/FT/Tx/Subtype/Widget/DA(/F 9 Tf)/Rect[10 10 90 30]/AP<</N " +
+                           pdf.AddStream("/Subtype/Form/BBox[0 0 80 20]", "/Tx BMC EMC") + ">>>>";
+  const std::string town = pdf.Add("<</T(town)" + kind), name = pdf.Add("<</T(name)/V(Alice)" + kind);
+  pdf.AddPage("", "/Annots[" + town + "]");
+  pdf.AddPage("", "/Annots[" + name + "]");
+  pdf.AddToCatalog("/AcroForm<</NeedAppearances true/Fields[" + town + " " + name + "]/DR<</Font<</F " +
+                   font + ">>>>>>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  test::WriteFile(folder.Path("values"), R"({"town": "Łódź"})");
+  const test::CommandResult read =
+      test::RunCommand("cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") +
+                       " fill form.pdf values out.pdf && pdftotext out.pdf -");
+  EXPECT_THAT(read.output, testing::AllOf(HasSubstr("Łódź"), HasSubstr("Alice")));
+}
+
 TEST(FormVerbs, BadValuesLeaveNoFile) {
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("form.pdf"), Form());

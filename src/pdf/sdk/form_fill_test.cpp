@@ -54,7 +54,7 @@ TEST(FormFillDraw, AListShowsTheRowsThatAClickGoesBy) {
   }
 }
 
-// The page is blue below the field.
+// The one below it is blue.
 TEST(FormFillDraw, ATextThatGrowsHidesWhatIsBelow) {
   test::PdfBuilder pdf;
   const std::string look = pdf.AddStream("/Subtype/Form/BBox[0 0 100 60]", "0 0 1 rg 0 0 100 60 re f");

@@ -6,11 +6,14 @@
 
 #include "pdf/core/objects/object.h"
 #include "pdf/core/objects/part_changes.h"
+#include "pdf/font/fonts/pdf_font.h"
+#include "pdf/form/appearance/widget_appearance.h"
 #include "pdf/form/model/form_control.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/page/form.h"
 #include "pdf/page/path_object.h"
+#include "pdf/page/text_object.h"
 
 namespace pdf {
 namespace {
@@ -59,6 +62,22 @@ void SetColor(CJXQPDF_Dictionary& looks, const char* key, std::optional<uint32_t
   for (const int shift : {0, 8, 16}) parts.AddNumber(static_cast<float>(*color >> shift & 0xFF) / 255);
 }
 
+std::u16string LettersOf(std::u16string_view text) {
+  std::u16string letters(text);
+  std::erase_if(letters, [](char16_t unit) { return unit <= u' ' || unit == u'\xA0'; });
+  return letters;
+}
+
+std::u16string LettersOf(const CJXQPDF_Form& look) {
+  std::u16string letters;
+  for (const auto& object : look.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (!text || !text->GetFont()) continue;
+    for (const uint32_t code : text->GetCharCodes()) letters += text->GetFont()->UnicodeFromCharCode(code);
+  }
+  return LettersOf(letters);
+}
+
 }  // namespace
 
 void KeepDrawnFrames(const CJXQPDF_FormField& field) {
@@ -86,6 +105,35 @@ bool HasBlankMark(const CJXQPDF_FormControl& control) {
   CJXQPDF_Form look(&control.GetField().GetForm().GetDocument(), stored);
   look.ParseContent();
   return look.CountObjects() == 0;
+}
+
+bool ShowsValue(const CJXQPDF_FormControl& control) {
+  const CJXQPDF_FormField& field = control.GetField();
+  if (field.IsCheckable())
+    return !control.FormControlIsChecked() ||
+           (StoredLook(control, control.GetPresentState()) && !HasBlankMark(control));
+  if (!HasTypedValue(field.FormFieldGetPublicType()) && !field.IsChoice()) return true;
+  const int option = field.FormFieldGetSelectionAt(0);
+  const std::u16string value =
+      LettersOf(option >= 0 ? field.FormFieldGetOptionLabel(option) : field.FormFieldGetValue());
+  if (value.empty()) return true;
+  const CJXQPDF_Dictionary* const appearances = control.GetWidget().GetDictFor("AP");
+  CJXQPDF_Stream* const stored = appearances ? appearances->GetStreamFor("N") : nullptr;
+  if (!stored || GetOriginalAppearance(control) == 0) return stored != nullptr;
+  const CJXQPDF_Dictionary* const form = field.GetForm().GetFormDict();
+  CJXQPDF_Form look(&field.GetForm().GetDocument(), stored,
+                    {.page = form ? form->GetDictFor("DR") : nullptr});
+  look.ParseContent();
+  const std::u16string shown = LettersOf(look);
+  return field.FormFieldGetPublicType() == FieldType::ListBox ? shown.find(value) != shown.npos
+                                                              : shown == value;
+}
+
+bool ShowsAllValues(CJXQPDF_InterForm& form) {
+  return std::ranges::all_of(form.GetFields(), [](const CJXQPDF_FormField* field) {
+    return std::ranges::all_of(field->GetControls(),
+                               [](const CJXQPDF_FormControl* control) { return ShowsValue(*control); });
+  });
 }
 
 }  // namespace pdf

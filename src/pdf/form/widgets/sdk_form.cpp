@@ -1,6 +1,7 @@
 #include "pdf/form/widgets/sdk_form.h"
 
 #include "pdf/core/objects/document.h"
+#include "pdf/form/appearance/drawn_frame.h"
 #include "pdf/form/appearance/widget_appearance.h"
 #include "pdf/form/filler/form_filler.h"
 #include "pdf/form/model/form_control.h"
@@ -105,7 +106,25 @@ uint32_t CPDFSDK_InterForm::GetRequiredHighlightColor(FieldType type) const {
 
 // ---- What the fields report ----
 
+// A form may leave all values to the readers of the file. They draw them in its own font, which may lack
+// letters of the new one. So all are drawn here, but for those that only their format can show.
+void CPDFSDK_InterForm::DrawValuesLeftToReaders(const CJXQPDF_FormField& changing) {
+  if (std::exchange(has_drawn_values_, true) || !form_->InterFormNeedsAppearances() ||
+      document_.IsMixedForm())
+    return;
+  for (const CJXQPDF_FormField* const field : form_->GetFields()) {
+    const CJXQPDF_Dictionary* const actions = field->FormFieldGetAdditionalAction();
+    if (field == &changing || (actions && actions->KeyExist("F"))) continue;
+    for (CJXQPDF_FormControl* const control : field->GetControls()) {
+      if (pdf::ShowsValue(*control)) continue;
+      pdf::KeepDrawnFrames(*field);
+      RenewAppearance(*control);
+    }
+  }
+}
+
 void CPDFSDK_InterForm::OnValueChanging(const CJXQPDF_FormField& field) {
+  DrawValuesLeftToReaders(field);
   document_.GetEnvironment().FormFillGetOrCreateFormFiller().RememberValue(field);
 }
 

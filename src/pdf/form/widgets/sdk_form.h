@@ -112,6 +112,7 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   bool RunCommitScript(CJXQPDF_FormField& field, pdf::Trigger trigger, std::u16string_view value);
   void RenewAppearance(CJXQPDF_FormControl& control);
   void AskForMissingValue(const CJXQPDF_FormField& field);
+  void DrawValuesLeftToReaders(const CJXQPDF_FormField& changing);
   void ShowValue(CJXQPDF_FormField& field);  // of a text field or combo box
 
   CPDFSDK_FormFillDoc& document_;
@@ -120,6 +121,7 @@ class CPDFSDK_InterForm final : public CJXQPDF_FormNotify {
   bool calculates_ = true;
   bool is_calculating_ = false;
   bool is_changing_together_ = false, is_calculation_due_ = false;
+  bool has_drawn_values_ = false;  // that the form had left to its readers
 
   uint8_t highlight_alpha_ = 0;
   std::array<bool, kTypes> highlighted_{};
