@@ -12,6 +12,8 @@ CJXQPDF_EditHandle::~CJXQPDF_EditHandle() = default;
 
 CJXQPDF_Page* CJXQPDF_EditHandle::GetPDFPage() const { return page ? page->PageViewGetPDFPage() : nullptr; }
 
+CJXQ_Matrix CJXQPDF_EditHandle::GetFormMatrix() const { return form ? form->matrix : CJXQ_Matrix{}; }
+
 bool CJXQPDF_EditHandle::IsRemoved() const {
   using namespace editors::handle_flag;
   return Has(kDeleted | kHidden);

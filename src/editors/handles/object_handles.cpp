@@ -85,7 +85,7 @@ CJXQ_FloatRect CJXQPDF_ObjectEditHandle::GetObjectRect(bool) const {
     const CJXQ_FloatRect clip = object->clip_path.GetClipBox().Normalized();
     if (!clip.IsEmpty()) rect.Intersect(clip);
   }
-  return form ? matrix.TransformRect(rect) : rect;
+  return form ? form->matrix.TransformRect(rect) : rect;
 }
 
 CJXQ_FloatRect CJXQPDF_ObjectEditHandle::GetBoundingRect(bool with_owner) const {
@@ -118,7 +118,7 @@ CJXQPDF_EditHandle::Hit CJXQPDF_PathEditHandle::HitTest(CJXQ_PointF point, float
   if (!hit.inside || page->PageCoarseHitFlag()) return hit;
   // Paths without a fill need a wider outline to be clicked on.
   const float width = LineWidthOf(*path) * (path->IsFilled() ? 2.0f : 4.0f);
-  const CJXQ_Matrix to_page = form ? path->matrix * matrix : path->matrix;
+  const CJXQ_Matrix to_page = path->matrix * GetFormMatrix();
   hit.inside = HostPathHitTest(path->path, to_page, point, width,
                                editors::IsPathTool(*page) ? pdf::FillRule::None : path->fill_rule);
   return hit;
@@ -132,7 +132,7 @@ CJXQPDF_EditHandle::Hit CJXQPDF_ShadingEditHandle::HitTest(CJXQ_PointF point, fl
   hit.inside = false;
   const CJXQPDF_ClipPathData* const clip = shading->clip_path.Get();
   if (!clip) return hit;
-  const CJXQ_Matrix to_page = form ? matrix : CJXQ_Matrix{};
+  const CJXQ_Matrix to_page = GetFormMatrix();
   for (const CJXQPDF_ClipPathData::Entry& entry : clip->paths) {
     const float width = LineWidthOf(*shading) * (entry.rule == pdf::FillRule::None ? 2.0f : 1.0f);
     if (HostPathHitTest(entry.path, to_page, point, width, entry.rule)) hit.inside = true;

@@ -152,10 +152,9 @@ bool CJXQPDF_ImageEditor::ReplaceImage(Handle* handle, const ImageCommandRecord&
   const auto replacement = std::make_shared<CJXQPDF_ImageEditHandle>(handle->page);
   CJXQPDF_FormObject* const form = handle->GetParentFormObject();
   if (form) {
-    image->matrix = image->matrix * handle->matrix.InverseOrIdentity();
+    image->matrix = image->matrix * handle->GetFormMatrix().InverseOrIdentity();
     image->CalcBoundingBox();
     replacement->form = form;
-    replacement->matrix = handle->matrix;
     replacement->form_depth = handle->form_depth;
   }
   replacement->object = image.get();

@@ -84,7 +84,7 @@ std::shared_ptr<CJXQ_DIBitmap> CJXQPDF_ImageEditor::ExportImageBitmap(
   }
   if (!options->ResamplesToPage()) return picture;
 
-  const CJXQ_Matrix placed = image->matrix * handle->matrix;
+  const CJXQ_Matrix placed = image->matrix * handle->GetFormMatrix();
   CJXQ_Matrix matrix{placed.GetXUnit(), 0, 0, -placed.GetYUnit(), 0, placed.GetYUnit()};
   if (options->as_shown) matrix = placed * ShownPageMatrix(*page);
   if (matrix.GetXUnit() <= 0 || matrix.GetYUnit() <= 0) return nullptr;
@@ -125,7 +125,7 @@ std::shared_ptr<CJXQ_DIBitmap> RenderPathsToBitmap(const std::vector<CJXQPDF_Edi
   for (const CJXQPDF_EditHandle* const handle : paths) {
     const CJXQPDF_PathObject& path = *handle->GetPageObject()->AsPath();
     if (!path.path || !path.color_state) continue;
-    const CJXQ_Matrix matrix = path.matrix * handle->matrix * to_picture;
+    const CJXQ_Matrix matrix = path.matrix * handle->GetFormMatrix() * to_picture;
     const CJXQ_StrokeStyleData style = path.stroke_style ? *path.stroke_style : CJXQ_StrokeStyleData();
     device.DrawPath(*path.path, &matrix, path.stroke ? &style : nullptr,
                     PaintOf(path.color_state->fill_color, path.general_state.GetFillAlpha()),

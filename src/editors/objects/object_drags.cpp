@@ -29,7 +29,7 @@ TurnedObject MeasureTurned(const CJXQPDF_EditHandle& handle) {
   const CJXQ_FloatRect box = editors::BoxUnder(*object, {});
   result.upright =
       editors::BoxUnder(*object, MakeRectCenterRotationMatrix(box, result.rotation, /*reverse=*/true));
-  result.matrix = MakeRectCenterRotationMatrix(box, result.rotation) * handle.matrix;
+  result.matrix = MakeRectCenterRotationMatrix(box, result.rotation) * handle.GetFormMatrix();
   return result;
 }
 
@@ -161,7 +161,7 @@ bool IJXQPDF_EditorBase::TrackRotateAngle(Handle* handle, float angle, const CJX
   ResetDrag(handle);
   if (editors::IsNearZero(turn)) return true;
   CJXQ_FloatRect centre = rect;
-  if (handle->GetParentFormObject()) centre = handle->matrix.InverseOrIdentity().TransformRect(rect);
+  if (handle->GetParentFormObject()) centre = handle->GetFormMatrix().InverseOrIdentity().TransformRect(rect);
   Rotate(handle, turn, centre, {}, /*bind_to_table=*/true, Undoable::Yes);
   return true;
 }

@@ -68,7 +68,6 @@ IJXQPDF_EditorBase::HandlePtr ObjectEditor::HandleOf(CPDFSDK_ViewPage& page, CJX
   static_cast<CJXQPDF_ObjectEditHandle&>(*handle).object = &object;
   if (form) {
     handle->form = form;
-    handle->matrix = form->matrix;
     handle->form_depth = 1;
   }
   return handle;
@@ -102,8 +101,8 @@ IJXQPDF_EditorBase::HandlePtr ObjectEditor::CreateEditHandle(Handle* handle) {
   if (source->IsImage() && !source->GetSourceStream()) return nullptr;
   std::unique_ptr<CJXQPDF_PageObject> copy = source->Clone();
   if (const CJXQPDF_FormObject* const form = handle->GetParentFormObject()) {
-    *MatrixForChange(*copy) = *source->GetMatrix() * handle->matrix;
-    if (copy->clip_path) copy->clip_path.Transform(handle->matrix);
+    *MatrixForChange(*copy) = *source->GetMatrix() * handle->GetFormMatrix();
+    if (copy->clip_path) copy->clip_path.Transform(handle->GetFormMatrix());
     copy->RecalcBBox();
     if (!source->IsImage()) {
       CJXQPDF_ExtGStateData& state = copy->general_state.GetModify();

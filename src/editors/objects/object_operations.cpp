@@ -104,7 +104,7 @@ bool IJXQPDF_EditorBase::Rotate(Handle* handle, float degrees, const CJXQ_FloatR
   ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   const CJXQ_PointF pivot =
-      handle->GetParentFormObject() ? handle->matrix.Transform(centre.Center()) : centre.Center();
+      handle->GetParentFormObject() ? handle->GetFormMatrix().Transform(centre.Center()) : centre.Center();
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix({pivot.x, pivot.x, pivot.y, pivot.y}, degrees);
   if (!editors::TransformOnPage(*handle, turn)) return false;
   if (undoable == Undoable::No) return true;
@@ -123,7 +123,8 @@ bool IJXQPDF_EditorBase::Flip(Handle* handle, bool vertical, Undoable undoable) 
   if (!change || !handle->GetPDFPage() || !handle->GetPageObject()) return false;
   ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
-  const CJXQ_PointF centre = handle->matrix.Transform(handle->GetPageObject()->GetPaintedBox().Center());
+  const CJXQ_PointF centre =
+      handle->GetFormMatrix().Transform(handle->GetPageObject()->GetPaintedBox().Center());
   const CJXQ_Matrix mirror =
       vertical ? CJXQ_Matrix{1, 0, 0, -1, 0, 2 * centre.y} : CJXQ_Matrix{-1, 0, 0, 1, 2 * centre.x, 0};
   if (!editors::TransformOnPage(*handle, mirror)) return false;

@@ -37,9 +37,9 @@ CJXQ_FloatRect BoxUnder(const CJXQPDF_PageObject& object, const CJXQ_Matrix& the
 
 std::optional<CJXQ_Matrix> StepInObjectSpace(const CJXQPDF_EditHandle& handle, const CJXQ_Matrix& page_step) {
   if (!handle.GetParentFormObject()) return page_step;
-  const std::optional<CJXQ_Matrix> to_form = handle.matrix.Inverse();
+  const std::optional<CJXQ_Matrix> to_form = handle.GetFormMatrix().Inverse();
   if (!to_form) return std::nullopt;
-  return handle.matrix * page_step * *to_form;
+  return handle.GetFormMatrix() * page_step * *to_form;
 }
 
 void RefreshForm(CJXQPDF_EditHandle& handle) {

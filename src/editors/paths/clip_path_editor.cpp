@@ -33,7 +33,7 @@ void SetClip(const CJXQPDF_EditHandle& handle, CJXQPDF_PageObject& object, const
   object.clip_path = clip;
   if (!object.IsShading() || !handle.GetPDFPage()) return;
   const CJXQ_FloatRect page = handle.GetPDFPage()->GetBBox();
-  object.SetPaintedBox(handle.form ? handle.matrix.InverseOrIdentity().TransformRect(page) : page);
+  object.SetPaintedBox(handle.form ? handle.GetFormMatrix().InverseOrIdentity().TransformRect(page) : page);
   object.SetBBoxFromClip();
 }
 
@@ -80,7 +80,8 @@ void CJXQPDF_ClipPathEditor::Finish(bool apply) {
     CJXQPDF_ClipPath after = saved_;  // an unchanged clip path is restored exactly
     if (apply && changed_) {
       after = working_;
-      if (handle->GetParentFormObject() && after) after.Transform(handle->matrix.InverseOrIdentity());
+      if (handle->GetParentFormObject() && after)
+        after.Transform(handle->GetFormMatrix().InverseOrIdentity());
     }
     if (active_ || apply) SetClip(*handle, *object, after);
     if (apply && changed_) RecordChange(*handle, saved_, after);
@@ -223,7 +224,7 @@ bool CJXQPDF_ClipPathEditor::QueryProperties(Handle* handle, editors::EditProper
   CJXQPDF_ClipPath clip = working_;
   if (handle != Edited()) {
     clip = handle->GetPageObject() ? handle->GetPageObject()->clip_path : CJXQPDF_ClipPath();
-    if (clip && handle->GetParentFormObject()) clip.Transform(handle->matrix);
+    if (clip && handle->GetParentFormObject()) clip.Transform(handle->GetFormMatrix());
   }
   record->has_clip = HasPaths(clip);
   if (!record->has_clip) return true;
@@ -350,7 +351,7 @@ void CJXQPDF_ClipPathEditor::SetWorkingClip(const CJXQPDF_ClipPath& clip) {
   const Handle* const handle = Edited();
   working_ = clip;
   changed_ = true;
-  if (working_ && handle && handle->GetParentFormObject()) working_.Transform(handle->matrix);
+  if (working_ && handle && handle->GetParentFormObject()) working_.Transform(handle->GetFormMatrix());
 }
 
 bool CJXQPDF_ClipPathEditor::SetObjectClip(Handle* handle, const CJXQPDF_ClipPath& clip) {

@@ -34,7 +34,7 @@ void CJXQPDF_PathEditor::PostPathEditInfo(const Handle* handle, int point_index,
     info.fill_rule = path->fill_rule;
     info.color = editors::color::kSelect;
     if (pointer.x > editors::kTolerance && pointer.y > editors::kTolerance) info.pointer = pointer;
-    const CJXQ_Matrix to_page = path->matrix * handle->matrix;
+    const CJXQ_Matrix to_page = path->matrix * handle->GetFormMatrix();
     for (CJXQ_PathPoint point : path->path.GetPoints()) {
       to_page.TransformPoint(point.x, point.y);
       info.points.push_back(point);
@@ -86,7 +86,8 @@ void CJXQPDF_PathEditor::NotifyChanged(Handle* handle) {
 std::optional<int> CJXQPDF_PathEditor::HitControlPoint(Handle* handle, CJXQ_PointF point) {
   const CJXQPDF_PathObject* const path = IsControlPointMode() ? PathOfHandle(handle) : nullptr;
   if (!path) return std::nullopt;
-  return editors::HitPathPoint(path->path.GetPoints(), path->matrix * handle->matrix, point, GetViewScale());
+  return editors::HitPathPoint(path->path.GetPoints(), path->matrix * handle->GetFormMatrix(), point,
+                               GetViewScale());
 }
 
 bool CJXQPDF_PathEditor::TrackControlPoint(Handle* handle, CJXQ_PointF point, int index, Phase phase) {
@@ -118,14 +119,15 @@ bool CJXQPDF_PathEditor::MoveControlPoint(Handle* handle, ControlPoint to, Undoa
   auto* const path = change.Object<CJXQPDF_PathObject>();
   if (!path || !path->path || !IsControlPointMode()) return false;
   if (to.index < 0 || to.index >= static_cast<int>(path->path->size())) return false;
-  const std::optional<CJXQ_Matrix> from_page = (path->matrix * handle->matrix).Inverse();
+  const std::optional<CJXQ_Matrix> from_page = (path->matrix * handle->GetFormMatrix()).Inverse();
   if (!from_page) return false;
   editors::ObjectState state = editors::ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
 
   std::vector<CJXQ_PathPoint>& points = path->path.GetModify().mutable_points();
   const auto index = static_cast<size_t>(to.index), last = points.size() - 1;
-  const ControlPoint before{to.index, (path->matrix * handle->matrix).Transform(points[index].position())};
+  const ControlPoint before{to.index,
+                            (path->matrix * handle->GetFormMatrix()).Transform(points[index].position())};
   const CJXQ_PointF place = from_page->Transform(to.point);
   // The first and the last point of a closed figure move together.
   const bool is_joint = (index == 0 || index == last) && points[0].position() == points[last].position();

@@ -113,7 +113,7 @@ TEST(ObjectEditing, ObjectsFollowAsThePageShowsThem) {
       ExpectRect(handle.GetObjectRect(), resized, kind == Kind::Path ? 10 : 0.02f);
 
       CJXQ_FloatRect centre = resized;
-      if (handle.form) centre = handle.matrix.InverseOrIdentity().TransformRect(resized);
+      if (handle.form) centre = handle.GetFormMatrix().InverseOrIdentity().TransformRect(resized);
       ASSERT_TRUE(editor.Rotate(&handle, 90, centre, {}, false, Undoable::Yes));
       const CJXQ_PointF middle = resized.Center();
       if (kind != Kind::Path) {
@@ -129,6 +129,19 @@ TEST(ObjectEditing, ObjectsFollowAsThePageShowsThem) {
         EXPECT_EQ(session.Content(), edited);
       }
     }
+  }
+}
+
+// As a text does that grows above them.
+TEST(ObjectEditing, WhatIsPushedAsideIsFoundWhereItHasGone) {
+  for (const auto& place : kPlaces) {
+    SCOPED_TRACE(place.what);
+    ContentSession session(place.form ? place.form : kObjects);
+    CJXQPDF_EditHandle& handle = session.Handle(Kind::Image);
+    CJXQ_FloatRect rect = handle.GetObjectRect();
+    handle.MoveBy({3, -20});
+    rect.Translate(3, -20);
+    ExpectRect(handle.GetObjectRect(), rect);
   }
 }
 
@@ -408,7 +421,8 @@ TEST(ClipEditing, AnUntouchedClipKeepsItsDigits) {
     rectangle.apply = true;
     rectangle.shape.points = {{40, 50}, {60, 80}};
     ASSERT_TRUE(editor.ExecuteCommand(&handle, rectangle, &session.view));
-    ExpectRect(handle.matrix.TransformRect(handle.GetPageObject()->clip_path.GetClipBox()), {40, 60, 50, 80});
+    ExpectRect(handle.GetFormMatrix().TransformRect(handle.GetPageObject()->clip_path.GetClipBox()),
+               {40, 60, 50, 80});
     ASSERT_TRUE(session.undo.Undo());
     EXPECT_EQ(session.Content(), untouched);
   }
