@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "base/function_ref.h"
 #include "editors/manager/edit_manager.h"
@@ -29,6 +30,28 @@ struct PlacedContent {
   // Whether it is a text with the width of the cell. Its paragraphs are aligned then, not its box.
   bool fills_width = false;
 };
+
+// Pictures that lie on each other, such as one and its shadow. They are placed as one.
+struct Stack {
+  CJXQ_FloatRect PlaceOf(const CJXQ_FloatRect& picture) const {
+    const float left = now.left + (picture.left - before.left) * scale;
+    const float top = now.top - (before.top - picture.top) * scale;
+    return {left, left + picture.Width() * scale, top - picture.Height() * scale, top};
+  }
+
+  CJXQ_FloatRect before, now;
+  float scale = 1;
+};
+
+CJXQ_FloatRect BoxAroundStack(const CJXQ_FloatRect& picture, std::span<const CJXQ_FloatRect> pictures) {
+  constexpr float kMost = 0.5f;
+  CJXQ_FloatRect box = picture;
+  for (const CJXQ_FloatRect& other : pictures) {
+    if (other.HorizontalOverlapAtLeast(picture, kMost) && other.VerticalOverlapAtLeast(picture, kMost))
+      box.Union(other);
+  }
+  return box;
+}
 
 CJXQ_FloatRect WithTopAt(CJXQ_FloatRect rect, float top) {
   rect.Translate(0, top - rect.top);
@@ -103,6 +126,10 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
   float top = area.top;
   CJXQ_FloatRect room;  // to the right of the last picture
   bool keeps_heights = old_width.has_value();
+  std::vector<CJXQ_FloatRect> pictures;
+  for (const auto& handle : cell.GetContents())
+    if (!handle->IsTextHandle()) pictures.push_back(RectOfContent(*handle));
+  Stack stack;
   for (auto& handle : cell.GetContents()) {
     IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(handle.get());
     if (!editor || !editor->SelectHandle(handle.get(), false)) continue;
@@ -125,16 +152,22 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
     }
     keeps_heights = false;
     CJXQ_FloatRect rect = RectOfContent(*handle);
-    if (!handle->IsTextHandle() && rect.Width() - area.Width() >= kTolerance) {
-      const float height = rect.Height() * area.Width() / rect.Width();
-      editor->Resize(handle.get(), rect, {area.left, area.right, top - height, top}, /*bind_to_table=*/false,
-                     undoable);
+    const CJXQ_FloatRect whole = handle->IsTextHandle() ? rect : BoxAroundStack(rect, pictures);
+    if (whole != stack.before) {
+      const bool is_too_wide = !handle->IsTextHandle() && whole.Width() - area.Width() >= kTolerance;
+      const float scale = is_too_wide ? area.Width() / whole.Width() : 1;
+      const float right = area.left + whole.Width() * scale, bottom = top - whole.Height() * scale;
+      stack = {.before = whole, .now = {area.left, right, bottom, top}, .scale = scale};
+    }
+    const CJXQ_FloatRect place = stack.PlaceOf(rect);
+    if (stack.scale < 1) {
+      editor->Resize(handle.get(), rect, place, /*bind_to_table=*/false, undoable);
       rect = RectOfContent(*handle);
     }
-    rect = WithTopAt(rect, top);
-    rect.Translate(area.left - rect.left, 0);
-    top = rect.bottom;
-    room = {rect.right, area.right, rect.bottom, rect.top};
+    rect = WithTopAt(rect, place.top);
+    rect.Translate(place.left - rect.left, 0);
+    top = stack.now.bottom;
+    room = {stack.now.right, area.right, stack.now.bottom, stack.now.top};
     placed.push_back({handle, rect});
   }
 

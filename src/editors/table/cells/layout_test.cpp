@@ -151,6 +151,30 @@ TEST(TableCells, ContentsLieBelowEachOtherOrBesideAPicture) {
   }
 }
 
+TEST(TableCells, APictureStaysOnItsShadow) {
+  for (const auto& [width, scale] : {std::pair(100.0f, 1.0f), {22.0f, 0.5f}}) {
+    SCOPED_TRACE(width);
+    test::TableSession session(test::TableSession::Drawn::Here,
+                               "50 600 100 60 re S 150 600 100 60 re S BT /F1 10 Tf 155 630 Td (x) Tj ET "
+                               "q 40 0 0 20 64 607 cm BI /W 1 /H 1 /BPC 8 /CS /G ID a EI Q "
+                               "q 40 0 0 20 60 610 cm BI /W 1 /H 1 /BPC 8 /CS /G ID z EI Q");
+    CJXQPDF_TableDataCell& cell = *session.table().CellAt(0, 0);
+    cell.ClearObjects();
+    for (const auto& handle : session.manager().GetRegistry().GetPageHandles(&session.view))
+      if (handle->IsImageHandle()) session.editor.AddContent(session.table(), cell, *handle);
+    ASSERT_EQ(cell.GetContents().size(), 2u);
+    cell.alignment = editors::cell_alignment::kLeft | editors::cell_alignment::kTop;
+    session.editor.PlaceCellContent(cell, {50, 50 + width, 600, 660}, Undoable::No);
+    CJXQ_FloatRect picture = cell.GetContents()[0]->GetObjectRect(false);
+    CJXQ_FloatRect shadow = cell.GetContents()[1]->GetObjectRect(false);
+    if (shadow.left < picture.left) std::swap(picture, shadow);
+    EXPECT_NEAR(picture.left, 50, 0.1);
+    EXPECT_NEAR(picture.top, 660, 0.1);
+    EXPECT_NEAR(shadow.left, 50 + 4 * scale, 0.1);
+    EXPECT_NEAR(shadow.top, 660 - 3 * scale, 0.1);
+  }
+}
+
 TEST(TableCells, ASingleLineIsAlignedAsItsCell) {
   test::TableSession session({{"A", "B"}, {"C", "D"}});
   CJXQPDF_TableDataCell& cell = *session.table().CellAt(0, 0);
