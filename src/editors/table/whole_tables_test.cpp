@@ -455,6 +455,25 @@ TEST(WholeTables, WhatThePageDrewMovesDownUnchangedWhenARowGrows) {
   session.ExpectUndoAndRedo(first);
 }
 
+TEST(WholeTables, AGroundKeepsItsDistanceFromTheEdgesOfItsCell) {
+  TableSession session(
+      TableSession::Drawn::Here,
+      ".8 g 156 672 88 26 re f 0 g 50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 "
+      "re S BT /F1 10 Tf 55 681 Td (Alder) Tj 105 0 Td (Birch) Tj -105 -30 Td (Cedar) Tj 105 0 Td (Dogwood) "
+      "Tj ET");
+  const std::string first = session.ContentAtRest();
+  for (const float width : {60.0f, 140.0f}) {
+    session.Select(0, 1, 0, 1);
+    TableCommandRecord record(command::kColumnWidth);
+    record.column_width = width;
+    session.editor.ExecuteCommand(&session.table(), record, &session.view);
+    const CJXQ_FloatRect ground = session.page().GetObjects().front()->GetPaintedBox();
+    EXPECT_NEAR(ground.left, 156, 0.1);
+    EXPECT_NEAR(ground.right, 150 + width - 6, 0.1);
+  }
+  session.ExpectUndoAndRedo(first);
+}
+
 // A table with rules that are pictures of so many pixels in either direction.
 std::string TableOfPictures(int pixels) {
   std::ostringstream page;

@@ -58,3 +58,15 @@ float DrawnLines::ShiftAt(float place, bool ends) const {
   const bool leaves = (place + shift - now_[edge].end) * sign_ > 0;
   return leaves ? now_[edge].end - place : shift;
 }
+
+std::optional<std::pair<float, float>> DrawnLines::ShiftsOfPadded(float low, float high) const {
+  constexpr float kWidestPadding = 8;
+  for (size_t i = 1; i < edges_.size(); ++i) {
+    const auto [begin, end] = std::minmax(edges_[i - 1], edges_[i]);
+    if (low < begin || high > end || std::max(low - begin, end - high) > kWidestPadding) continue;
+    const auto [begin_now, end_now] = std::minmax(now_[i - 1].begin, now_[i - 1].end);
+    const std::pair shifts = {begin_now - begin, end_now - end};
+    if (low + shifts.first < high + shifts.second) return shifts;
+  }
+  return {};
+}

@@ -2,6 +2,8 @@
 
 // The rows of a table, or its columns, as the page has drawn them, and where each is now.
 
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "base/axis.h"
@@ -19,6 +21,8 @@ class DrawnLines {
   // first edge, and what comes close to the second goes with that. Between two lines, `ends` chooses the
   // first: what ends there does not reach into lines that are inserted.
   float ShiftAt(float place, bool ends = false) const;
+  // Returns how far the ends of a ground go with the row or column that it fills up to a padding, if any.
+  std::optional<std::pair<float, float>> ShiftsOfPadded(float low, float high) const;
   // The edges of rows fall.
   bool Fall() const { return sign_ < 0; }
 

@@ -15,12 +15,15 @@
 namespace {
 
 // How the points of a path go with rows or columns. A path that covers none moves as a whole: it is a drawing
-// in a cell, or a rule. Of others the ends go with their rows. So does every point between them, unless that
-// would bend a round corner.
+// in a cell, or a rule. Of others, and of grounds within their padding, the ends go with their rows. So does
+// every point between them, unless that would bend a round corner.
 class PathStretch {
  public:
-  PathStretch(const DrawnLines& lines, float low, float high, bool covers_any, bool keeps_corners)
+  PathStretch(const DrawnLines& lines, float low, float high, bool covers_any, bool is_ground,
+              bool keeps_corners)
       : lines_(lines), middle_((low + high) / 2) {
+    if (!covers_any && is_ground) ends_ = lines.ShiftsOfPadded(low, high);
+    if (ends_) return;
     if (!covers_any) {
       const float shift = lines.ShiftAt(middle_);
       const float at_end = lines.ShiftAt(lines.Fall() ? low : high, /*ends=*/true);
@@ -51,6 +54,12 @@ bool HasOnlyUprightLines(const CJXQPDF_Path& path, const CJXQ_Matrix& matrix) {
            (point.kind == pdf::PointKind::Line &&
             std::min(std::abs(last.x - from.x), std::abs(last.y - from.y)) < kStraight);
   });
+}
+
+bool IsGround(const CJXQPDF_PathObject& path, const CJXQ_FloatRect& box) {
+  constexpr size_t kRectangle = 5;  // points, at most
+  return path.IsFilled() && !path.stroke && path.path.GetPoints().size() <= kRectangle &&
+         std::min(box.Width(), box.Height()) > editors::kThickestRule;
 }
 
 // Moves each point by its way on the page. Returns whether the shape has changed.
@@ -160,9 +169,11 @@ void StretchedPaths::Stretch(Entry& entry, const DrawnLines& columns, const Draw
   CJXQPDF_PathObject* const path = entry.object->AsPath();
   const bool keeps_corners = path && !HasOnlyUprightLines(entry.shape.path, entry.matrix);
   const CJXQ_FloatRect &box = entry.original, &whole = entry.whole;
+  const bool is_ground = path && !keeps_corners && IsGround(*path, box);
   const PathStretch across(columns, box.left, box.right, columns.CoversAny(whole.left, whole.right),
-                           keeps_corners);
-  const PathStretch down(rows, box.bottom, box.top, rows.CoversAny(whole.bottom, whole.top), keeps_corners);
+                           is_ground, keeps_corners);
+  const PathStretch down(rows, box.bottom, box.top, rows.CoversAny(whole.bottom, whole.top), is_ground,
+                         keeps_corners);
   const auto way_of = [&](CJXQ_PointF point) {
     return CJXQ_PointF{across.ShiftOf(point.x), down.ShiftOf(point.y)};
   };
