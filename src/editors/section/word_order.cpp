@@ -158,24 +158,24 @@ void SortClusters(Words& words, base::FunctionRef<bool(const CJXQPVT_Word&, cons
   words = std::move(sorted);
 }
 
-// Marks are drawn before their letter. Those with a text object of their own may come anywhere: they belong
-// to the letter they stand on.
-void PutStrayMarksBeforeLetters(Words& words, base::FunctionRef<bool(const CJXQPVT_Word&)> is_letter) {
-  const auto is_on = [](const CJXQPVT_Word& mark, const CJXQPVT_Word& letter, float reach) {
-    return mark.x >= letter.x - reach && mark.x <= letter.x + letter.width + reach;
-  };
+// Marks may be drawn anywhere: each goes before the letter that it stands on, or is nearest to.
+void PutMarksBeforeLetters(Words& words, base::FunctionRef<bool(const CJXQPVT_Word&)> is_letter,
+                           base::FunctionRef<float(const CJXQPVT_Word&)> middle_of) {
+  constexpr float kNone = std::numeric_limits<float>::max();
   std::vector<Words> marks(words.size());  // of the letters
   std::vector<bool> has_moved(words.size());
   for (size_t i = 0; i < words.size(); ++i) {
-    const CJXQPVT_Word& mark = words[i];
-    if (is_letter(mark)) continue;
-    const auto next = std::find_if(words.begin() + static_cast<std::ptrdiff_t>(i), words.end(), is_letter);
-    if (next != words.end() && is_on(mark, *next, mark.font_size)) continue;
-    const auto own = std::ranges::find_if(words, [&](const CJXQPVT_Word& word) {
-      return is_letter(word) && word.character != u' ' && is_on(mark, word, 0);
-    });
-    if (own == words.end()) continue;
-    marks[static_cast<size_t>(own - words.begin())].push_back(mark);
+    if (is_letter(words[i])) continue;
+    const float middle = middle_of(words[i]);
+    const auto way_to = [&](const CJXQPVT_Word& word) {
+      if (!is_letter(word) || word.character == u' ') return kNone;
+      return std::max({word.x - middle, middle - word.x - word.width, 0.0f});
+    };
+    const auto behind = words.begin() + static_cast<std::ptrdiff_t>(i);
+    const auto next = std::find_if(behind, words.end(), is_letter);
+    const auto own = std::ranges::min_element(words, {}, way_to);
+    if (way_to(*own) == kNone || (next != words.end() && way_to(*next) <= way_to(*own))) continue;
+    marks[static_cast<size_t>(own - words.begin())].push_back(words[i]);
     has_moved[i] = true;
   }
   if (std::ranges::find(has_moved, true) == has_moved.end()) return;
@@ -201,9 +201,9 @@ bool RunsToTheLeft(const Words& words, CJXQPDF_Text_Layout::Paragraph direction)
   return to_the_left > to_the_right;
 }
 
-void OrderByClusters(Words& words) {
+void OrderByClusters(Words& words, base::FunctionRef<float(const CJXQPVT_Word&)> middle_of) {
   const auto is_letter = [](const CJXQPVT_Word& word) { return !HasArabicMarkDecomposition(word.character); };
-  PutStrayMarksBeforeLetters(words, is_letter);
+  PutMarksBeforeLetters(words, is_letter, middle_of);
   SortClusters(
       words, [&](const CJXQPVT_Word& word, const CJXQPVT_Word&) { return is_letter(word); }, is_letter);
 }

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/function_ref.h"
 #include "pdf/edit/text/reading_order.h"
 #include "pdf/edit/text/records.h"
 #include "pdf/text/merge/merge_records.h"
@@ -24,8 +25,10 @@ inline constexpr int kJoinedBlocks = 2;
 // so, else by most of its letters.
 bool RunsToTheLeft(const std::vector<CJXQPVT_Word>& words,
                    CJXQPDF_Text_Layout::Paragraph direction = CJXQPDF_Text_Layout::Paragraph::ByFirstLetter);
-// Sorts the words from left to right. Arabic marks stay with their letters.
-void OrderByClusters(std::vector<CJXQPVT_Word>& words);
+// Sorts the words from left to right. Arabic marks go with the letters that they stand on: `middle_of` tells
+// where that of their ink is.
+void OrderByClusters(std::vector<CJXQPVT_Word>& words,
+                     base::FunctionRef<float(const CJXQPVT_Word&)> middle_of);
 // The same for other text: what lies over each other, such as an accent and its letter, keeps its order.
 void OrderByPlace(std::vector<CJXQPVT_Word>& words);
 // Returns whether the end of a line parts words as a blank does. Not behind a hyphen within a word, a blank

@@ -23,9 +23,20 @@ TEST(WordOrder, ArabicMarksStayWithTheLetterTheyStandOn) {
   };
   for (const auto& c : cases) {
     std::vector<CJXQPVT_Word> words = c.drawn;
-    editors::OrderByClusters(words);
+    editors::OrderByClusters(words, [](const CJXQPVT_Word& word) { return word.x; });
     EXPECT_EQ(editors::TextOf(words), (std::u16string{kBeh, kMark, kAlef, kBeh})) << c.what;
   }
+}
+
+// Both letters are 10 wide. The last one's signs begin a little left of it.
+TEST(WordOrder, ArabicMarksBehindTheirLettersAreNotThoseOfTheNextOne) {
+  std::vector<CJXQPVT_Word> words = {{.character = u'د', .x = 20, .width = 10, .font_size = 10},
+                                     {.character = 0x64E, .x = 21, .font_size = 10},
+                                     {.character = u'ر', .x = 10, .width = 10, .font_size = 10},
+                                     {.character = 0x651, .x = 9, .font_size = 10},
+                                     {.character = 0x64C, .x = 9, .font_size = 10}};
+  editors::OrderByClusters(words, [](const CJXQPVT_Word& word) { return word.x; });
+  EXPECT_EQ(editors::TextOf(words), u"\u0651\u064Cر\u064Eد");
 }
 
 // The letters of formulas take two words each. These are scripts above each other, behind the letter at 0.

@@ -387,7 +387,10 @@ void Converter::OrderLineWords(Words& words) {
     const pdf::FontCharset charset = fonts_.CharsetOfChar(word.character, pdf::FontCharset::kDefault);
     if (charset == pdf::FontCharset::kThai) return;  // drawn in order, marks included
     if (charset == pdf::FontCharset::kArabic && HasArabicMarkDecomposition(word.character)) {
-      return editors::OrderByClusters(words);
+      return editors::OrderByClusters(words, [&](const CJXQPVT_Word& mark) {
+        const pdf::GlyphBox box = fonts_.GetFontByIndex(mark.font_index)->GetCharBox(mark.props.char_code);
+        return mark.x + static_cast<float>(box.left + box.right) / 2 * kEm * mark.font_size;
+      });
     }
   }
   editors::OrderByPlace(words);
