@@ -68,6 +68,22 @@ void FoldInForms(CJXQPDF_TextObject& text, const pdf::FormNesting& nesting) {
   }
 }
 
+// The document's structure knows the text by the marks around its form. A form may number marks of its own,
+// which would lead to other elements on the page.
+void KeepInStructure(CJXQPDF_TextObject& text, const CJXQPDF_FormObject& form) {
+  const auto is_numbered = [](const CJXQPDF_MarkedContentItem& mark) {
+    return mark.GetProperties() && mark.GetProperties()->KeyExist("MCID");
+  };
+  const CJXQPDF_Dictionary* const dictionary = form.form->GetDict();
+  const bool has_own_numbers = dictionary && dictionary->KeyExist("StructParents");
+  CJXQPDF_ContentMarks marks;
+  for (const CJXQPDF_MarkedContentItem& mark : form.content_marks.GetItems())
+    if (is_numbered(mark)) marks.AddMark(mark);
+  for (const CJXQPDF_MarkedContentItem& mark : text.content_marks.GetItems())
+    if (!has_own_numbers || !is_numbered(mark)) marks.AddMark(mark);
+  text.content_marks = std::move(marks);
+}
+
 }  // namespace
 
 void PropagateOptionalContent(CJXQPDF_PageObject& object, CJXQPDF_FormObject& form) {
@@ -136,6 +152,7 @@ bool FormLifter::Lift(CJXQPDF_TextObject& text) {
   const size_t index = content.GetObjectIndex(&text).value();
   const std::optional<size_t> place = PlaceFor(index);
   if (!place) return false;
+  if (owner_.GetObjectIndex(nesting_.form)) KeepInStructure(text, *nesting_.form);
   owner_.InsertObject(*place, content.RemoveObject(index));
   FoldInForms(text, nesting_);
   return true;

@@ -383,6 +383,30 @@ TEST(TextBoxMerge, LiftsTextOutOfFormsWithoutChangingItsLook) {
   EXPECT_TRUE(one.content_marks.HasMark("OC") && one.content_marks.HasMark("Span"));
 }
 
+TEST(TextBoxMerge, LiftedTextKeepsItsPlaceInTheStructure) {
+  const struct {
+    const char *entries, *around, *within;
+    std::vector<int> marks;
+  } cases[] = {{"", "/P<</MCID 4>>BDC", "/Span BMC", {4}},
+               {"/StructParents 1", "/P<</MCID 4>>BDC", "/Span<</MCID 0>>BDC", {4}},
+               {"", "/Artifact BMC", "/Span<</MCID 0>>BDC", {0}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.entries) + c.around + c.within);
+    test::PdfBuilder pdf;
+    const std::string form = pdf.AddStream(std::string("/Subtype/Form/BBox[0 0 200 200]") + c.entries,
+                                           std::string(c.within) + " " + Typed("(one) Tj") + "EMC");
+    const test::TestContent page(std::string(c.around) + " /X Do EMC", "/XObject<</X " + form + ">>", pdf);
+    CPDFSDK_TextBoxMerge merge;
+    merge.Merge(&*page, kBlocks);
+    ASSERT_EQ(page.size(), 2u);
+    std::vector<int> marks;
+    for (const CJXQPDF_MarkedContentItem& mark : page.Text(1).content_marks.GetItems()) {
+      if (mark.GetProperties()) marks.push_back(mark.GetProperties()->GetIntegerFor("MCID"));
+    }
+    EXPECT_EQ(marks, c.marks);
+  }
+}
+
 // Printers' marks stand beside what the page shows of a form.
 TEST(TextBoxMerge, LiftedTextIsClippedAsItsFormsAre) {
   test::PdfBuilder pdf;
