@@ -43,6 +43,14 @@ CJXQ_FloatRect NewTextBox(CJXQ_PointF at, int quarter_turns, float height) {
   }
 }
 
+// The same, but what would leave the page ends at its edge. A line with its border is higher than its font.
+CJXQ_FloatRect NewTextBoxOnPage(CJXQ_PointF at, int quarter_turns, float height, const CJXQ_FloatRect& page) {
+  const CJXQ_FloatRect line = NewTextBox(at, quarter_turns, 2 * height);
+  const CJXQ_PointF back{std::max(std::min(page.right - line.right, 0.0f), page.left - line.left),
+                         std::max(std::min(page.top - line.top, 0.0f), page.bottom - line.bottom)};
+  return page.Intersected(NewTextBox(at + back, quarter_turns, height));
+}
+
 // To the edge of the page.
 CJXQ_FloatRect NewTypedLine(CJXQ_PointF at, int quarter_turns, float height, const CJXQ_FloatRect& page) {
   const auto [x, y] = at;
@@ -137,13 +145,14 @@ Controller::Rect Controller::NewCalloutBox(Page& page) const {
 Controller::Rect Controller::GetNewSectionRect(Page* page, const CJXQ_Matrix& /*matrix*/, Point point,
                                                float height) {
   const int turns = QuarterTurns(*page);
+  const CJXQ_FloatRect& page_box = page->PageViewGetPDFPage()->GetBBox();
   switch (page->GetSDKDocument().GetEditTool()) {
     case kTextBox:
-      return band_.IsEmpty() ? NewTextBox(point, turns, height) : band_;
+      return band_.IsEmpty() ? NewTextBoxOnPage(point, turns, height, page_box) : band_;
     case kCallout:
       return NewCalloutBox(*page);
     default:
-      return NewTypedLine(point, turns, height, page->PageViewGetPDFPage()->GetBBox());
+      return NewTypedLine(point, turns, height, page_box);
   }
 }
 

@@ -658,6 +658,20 @@ TEST(FreeText, KeepsItsBoxInAnotherDocument) {
   EXPECT_NEAR(to.Last()->GetRect().Width(), 100, 0.5);
 }
 
+TEST(FreeText, ThatIsMadeAtTheEdgeStaysOnThePage) {
+  for (const int rotate : {0, 90, 180, 270}) {
+    for (const CJXQ_PointF at : {CJXQ_PointF{395, 300}, {5, 300}, {200, 5}, {200, 595}}) {
+      SCOPED_TRACE(testing::Message() << at.x << "," << at.y << " turned " << rotate);
+      NoteSession session(rotate);
+      session.Write(kTextBox, at, u"Which zebu?");
+      const CJXQ_FloatRect box = session.Last()->GetRect();
+      EXPECT_TRUE(CJXQ_FloatRect::FromCorners(-1, -1, 401, 601).ContainsRect(box));
+      EXPECT_GE(std::max(box.Width(), box.Height()), 129);
+      EXPECT_EQ(session.ShownText().size(), 1) << "has a single line";
+    }
+  }
+}
+
 TEST(FreeText, ThatIsPastedAtTheEdgeStaysOnThePage) {
   NoteSession session;
   session.host.ChooseNoteTool(kTextBox);
