@@ -100,6 +100,31 @@ TEST_P(GrowingText, DrawnBulletsOfInnerItemsStayBesideHebrewText) {
   EXPECT_THAT(begins, testing::UnorderedElementsAre(300, 300, 300, 276));
 }
 
+TEST_P(GrowingText, PastedItemsBeginBelowEachOther) {
+  Open(
+      "BT /F 10 Tf 50 500 Td (- Cows) Tj 0 -12 Td (- Goats) Tj 0 -12 Td (- Oxen) Tj 0 -200 Td (They are) Tj "
+      "ET");
+  host->Click(0, {65, 503});
+  host->Press('A', pdf::kCtrlKey);
+  host->Press('C', pdf::kCtrlKey);
+  host->Commit();
+  host->Click(0, {65, 279});
+  host->Press(pdf::key::kEnd);
+  host->Press(pdf::key::kEnter);
+  host->Press('V', pdf::kCtrlKey);
+  host->Type(u"\nZebus");
+  host->Commit();
+  ASSERT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  int items = 0;
+  for (const ShownGlyph& glyph : ReopenedPage(*saved).Glyphs()) {
+    if (glyph.letter != u'-') continue;
+    ++items;
+    EXPECT_NEAR(glyph.at.x, 50, 0.5) << "item " << items;
+  }
+  EXPECT_GE(items, 6);
+}
+
 // White numbers on balls, as slides have them, above the number of the page.
 TEST_P(GrowingText, NumbersOnDrawnBulletsAreCountedOn) {
   std::string content;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "base/text/list_label.h"
 #include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 #include "pdf/edit/edit.h"
@@ -259,7 +260,19 @@ Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset cha
   return text_.InsertWords(place, paragraph);
 }
 
+static bool BeginsWithLabel(std::span<const CJXQPVT_Word> words) {
+  std::u16string label;
+  for (const CJXQPVT_Word& word : words) {
+    if (word.character == u' ' || word.character == u'\t') return base::IsListLabel(label);
+    label += word.character;
+  }
+  return false;
+}
+
 Place CJXQ_Edit::InsertRecords(Place place, const std::vector<CJXQPVT_Word>& words) {
+  // What goes in together keeps its left edge, and all items theirs.
+  const Place first = place;
+  const bool begins_paragraph = first == text_.GetSectionBeginPlace(first);
   std::vector<pdf::NewWord> paragraph;
   for (size_t i = 0; i < words.size(); ++i) {
     const CJXQPVT_Word& word = words[i];
@@ -271,10 +284,13 @@ Place CJXQ_Edit::InsertRecords(Place place, const std::vector<CJXQPVT_Word>& wor
     }
     place = text_.InsertWords(place, paragraph);
     paragraph.clear();
-    place = text_.InsertSection(place, {.words = &word.props}, /*carry_lines=*/true);
     const bool is_pair = i + 1 < words.size() && pdf::IsBreakUnit(words[i + 1].character) &&
                          words[i + 1].character != word.character;
     if (is_pair) ++i;
+    const bool is_aligned =
+        begins_paragraph || place.section > first.section || BeginsWithLabel(std::span(words).subspan(i + 1));
+    place = text_.InsertSection(place, {.words = &word.props, .begins_below_label = is_aligned},
+                                /*carry_lines=*/true);
   }
   return text_.InsertWords(place, paragraph);
 }

@@ -254,7 +254,7 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
   // The items of lists begin with their label. A new paragraph gets none and begins below their text, unless
   // it takes the label along.
   const CTypeset typeset(*this, at.section);
-  const bool takes_label = typeset.FindTextBehindLabel() > at.word + 1;
+  const bool takes_label = style.begins_below_label || typeset.FindTextBehindLabel() > at.word + 1;
   const float label =
       carry_lines && keeps_line_heights_ && !takes_label && info.sec_props ? typeset.WidthOfLabel() : 0;
   AddSection(at.section + 1, std::move(info));

@@ -49,6 +49,7 @@ struct NewWord {
 struct TextStyle {
   const CJXQPVT_SecProps* section = nullptr;
   const CJXQPVT_WordProps* words = nullptr;
+  bool begins_below_label = false;  // if the one before it is an item of a list; else below its text
 };
 
 struct LineMetrics {
