@@ -288,6 +288,25 @@ TEST(FreeText, LinesGoOnAfterTheirAlignmentIsChosen) {
 }
 
 // No appearance, and nothing in the document that could show these letters.
+TEST(FreeText, LinesStayWhereAnotherOneIsAligned) {
+  for (const int alignment : {1, 2}) {
+    SCOPED_TRACE(alignment);
+    NoteSession session;
+    session.host.ChooseNoteTool(kTypewriter);
+    session.host.Click(0, {200, 500});
+    session.host.Type(u"Zebus and gnus\nOx\nIbex");
+    session.host.Press(pdf::key::kUp);
+    ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = alignment}));
+    session.host.Commit();
+    const auto texts = session.ShownText();
+    ASSERT_EQ(texts.size(), 3);
+    EXPECT_NEAR(texts[0]->GetPosition().x, 200, 1);
+    EXPECT_NEAR(texts[2]->GetPosition().x, 200, 1);
+    EXPECT_GT(texts[1]->GetPosition().x, 220);
+    EXPECT_LT(texts[1]->GetPosition().x, texts[0]->GetPaintedBox().right);
+  }
+}
+
 TEST(FreeText, ThatOnlyHasItsTextKeepsItAndGetsFontsOfTheDocument) {
   NoteSession session(0,
                       "<</Subtype/FreeText/Rect[50 400 350 440]/DA(/Helv 12 Tf 0 g)"

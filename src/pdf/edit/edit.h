@@ -477,6 +477,7 @@ class CJXQ_Edit {
   bool HasGlyphFor(int font_index, char32_t character) const;
   void SetAlignmentOfFormat(pdf::TextAlignment alignment);
   float PageRight() const;
+  bool WillAllAlign(pdf::TextAlignment alignment) const;
   CJXQ_FloatRect BoxAroundText(pdf::TextAlignment alignment) const;
   void AdjustPlateForAlignment(pdf::TextAlignment alignment);
 

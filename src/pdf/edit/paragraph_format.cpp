@@ -171,6 +171,17 @@ float CJXQ_Edit::PageRight() const {
   return page.IsEmpty() ? kUsualPageWidth : page.right;
 }
 
+// Returns whether all paragraphs have an alignment once the selected ones get it. Others would move with the
+// edges of the box.
+bool CJXQ_Edit::WillAllAlign(pdf::TextAlignment alignment) const {
+  const Range selected = NormalizedSelection();
+  for (int i = 0; i < GetSectionCount(); ++i) {
+    const bool is_selected = i >= selected.begin.section && i <= selected.end.section;
+    if (!is_selected && GetSectionAlignment({i, 0, -1}) != alignment) return false;
+  }
+  return true;
+}
+
 // Lines that could go on to the edge of the page still can, in the directions in which they grow now.
 CJXQ_FloatRect CJXQ_Edit::BoxAroundText(pdf::TextAlignment alignment) const {
   constexpr float kAtEdge = 0.1f;
@@ -178,7 +189,7 @@ CJXQ_FloatRect CJXQ_Edit::BoxAroundText(pdf::TextAlignment alignment) const {
   box.bottom = std::max(box.bottom, GetPlateRect().bottom);  // others have made room for what reaches below
   const float right = PageRight();
   const bool is_free = GetPlateRect().right > right - kAtEdge || GetPlateRect().left < kLeftMargin + kAtEdge;
-  if (!is_free || GetTotalLines() > GetSectionCount()) return box;
+  if (!is_free || GetTotalLines() > GetSectionCount() || !WillAllAlign(alignment)) return box;
   if (alignment == pdf::TextAlignment::Centre) {
     const float centre = box.Center().x, half = std::min(centre - kLeftMargin, right - centre);
     if (half > box.Width() / 2) box = {centre - half, centre + half, box.bottom, box.top};
