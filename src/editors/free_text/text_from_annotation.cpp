@@ -130,6 +130,17 @@ void SetLookOfEmptyNote(Note& note) {
   note.SetWordFormat(format, &text_matrix, &plain);
 }
 
+// Returns whether the annotation has more text than is shown. Many programs leave out the lines for which the
+// box has no room.
+bool HasMoreText(std::u16string_view text, std::span<const CJXQPVT_Word> shown) {
+  const auto is_letter = [](char16_t unit) { return unit > u' ' && unit != 0xA0; };
+  std::u16string all, letters;
+  std::ranges::copy_if(text, std::back_inserter(all), is_letter);
+  for (const CJXQPVT_Word& word : shown)
+    if (is_letter(word.character)) letters += word.character;
+  return all.size() > letters.size() && all.starts_with(letters);
+}
+
 }  // namespace
 
 bool ContainsTextObject(const CJXQPDF_PageObjects& objects, bool* has_image) {
@@ -145,6 +156,10 @@ std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Do
   std::vector<std::unique_ptr<CJXQPDF_PageObject>> objects;
   pdf::MaybeAppearance appearance = pdf::BuildFreeTextAppearance(annot, document, pdf::FontAccess::MayAdd);
   if (!appearance) return objects;
+  constexpr float kFar = 1e4f;
+  CJXQ_FloatRect box = AnnotGetRectFromDict(annot);
+  box.Inflate(kFar, kFar);  // also the lines for which there is no room
+  appearance->SetBox(box);
   const auto stream =
       NewPdfStream(base::ToBytes(base::AsBytes(appearance->content.text())), std::move(appearance->form));
   CJXQPDF_Form form(&document, stream.get());
@@ -156,7 +171,7 @@ std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Do
   return objects;
 }
 
-bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
+bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter, NoteText from) {
   CJXQPDF_Page& page = *note.GetPDFPage();
   CJXQPDF_Annot& annot = note.GetPDFAnnot();
   const pdf::PlacedAppearance placed =
@@ -168,7 +183,9 @@ bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
   }
   ShownText shown(page, note.IsTypewriter() ? CJXQ_FloatRect{} : AnnotGetInnerRect(annot));
   // What is shown for want of a stored appearance has fonts that the document lacks.
-  if (placed.form && AnnotHasNormalAppearance(annot) && ContainsTextObject(*placed.form)) {
+  const bool has_appearance =
+      placed.form && AnnotHasNormalAppearance(annot) && ContainsTextObject(*placed.form);
+  if (has_appearance && from == NoteText::Shown) {
     shown.Collect(*placed.form, placed.matrix);
   } else {
     for (auto& object : ConvertToTextObjects(*page.GetDocument(), annot)) shown.Add(std::move(object));
@@ -200,10 +217,11 @@ bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter) {
     return true;
   }
   SectionContent content;
-  if (!converter.BuildFreeTextContent(blocks[0], note, pdf::FreeTextContentsOf(annot), content) ||
-      !note.SetRichText(content.words, content.paragraphs, content.lines)) {
-    return false;
-  }
+  const std::u16string text = pdf::FreeTextContentsOf(annot);
+  if (!converter.BuildFreeTextContent(blocks[0], note, text, content)) return false;
+  if (has_appearance && from == NoteText::Shown && HasMoreText(text, content.words))
+    return FillNote(note, converter, NoteText::Entries);
+  if (!note.SetRichText(content.words, content.paragraphs, content.lines)) return false;
   note.SetBoxAroundText(box);
   return true;
 }

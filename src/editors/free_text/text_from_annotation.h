@@ -20,7 +20,12 @@ std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Do
 
 namespace editors {
 
+// Its text is what one sees, or what the annotation says: some programs leave out the lines for which the box
+// has no room.
+enum class NoteText : uint8_t { Shown, Entries };
+
 // Sets the note's angle, box and text. False if the text cannot be edited: it runs in several directions.
-bool FillNote(CJXQPDF_FreetextEdit& note, CJXQPDF_SectionTextConverter& converter);
+bool FillNote(CJXQPDF_FreetextEdit& note, CJXQPDF_SectionTextConverter& converter,
+              NoteText from = NoteText::Shown);
 
 }  // namespace editors

@@ -434,6 +434,21 @@ TEST(FreeText, HandlersServeNotesThatNobodyHasPressed) {
   EXPECT_TRUE(view.GetSDKDocument().PageViewRouteEditTarget(view)) << "something is being edited";
 }
 
+TEST(FreeText, KeepsTheLinesForWhichItsBoxHasNoRoom) {
+  const std::string content = "BT /F 12 Tf 0 g 2 7 Td (Leave the parcel) Tj ET";
+  NoteSession session(0,
+                      "<</Subtype/FreeText/Rect[50 102 150 120]/DA(/Helv 12 Tf 0 g)"
+                      "/Contents(Leave the parcel with Mr. Novak)/AP<</N 4 0 R>>>>",
+                      {"<</Subtype/Form/BBox[0 0 100 20]/Resources<</Font<</F<</Type/Font/Subtype/Type1"
+                       "/BaseFont/Helvetica>>>>>>/Length " +
+                       std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
+  session.host.Click(0, {70, 110});
+  session.host.Press(pdf::key::kHome);
+  session.host.Type(u"!");
+  session.host.Commit();
+  EXPECT_EQ(session.Contents(), u"!Leave the parcel with Mr. Novak");
+}
+
 TEST(FreeText, DisappearsWithItsLastCharacterUntilThatComesBack) {
   for (const int tool : {kTextBox, kCallout, kTypewriter}) {
     SCOPED_TRACE(tool);
