@@ -7,12 +7,15 @@
 #include "editors/form_fields/field_attributes.h"
 #include "editors/manager/edit_manager.h"
 #include "host/session/undo_stack.h"
+#include "pdf/annot/annotation_display.h"
 #include "pdf/api/annotation_handle.h"
 #include "pdf/api/page_wrapper.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/form/widgets/sdk_form.h"
+#include "pdf/page/form.h"
+#include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/sdk/xfa_application.h"
@@ -74,6 +77,31 @@ TEST(OfficeHelpers, NewWidgetsGetTheirFullNames) {
   EXPECT_EQ(editors::MakeFieldAttribute(first)->GetFieldName(), u"order.date");
   EXPECT_FALSE(first.GetDict()->KeyExist("FullNameT"));
   EXPECT_FALSE(insert("/FT/Btn/T(y)/FullNameT(order.date)").HasDictionary()) << "a text field has the name";
+}
+
+TEST(OfficeHelpers, NewNotesAndChangedOnesGetTheirAppearance) {
+  editors::OfficeHelpers helpers;
+  test::WrappedDocument document(TwoPages(), helpers);
+  const pdf::PageLoad page(document.GetPage(0));
+  for (const char* const intent : {"", "/IT/FreeTextTypewriter"}) {
+    CVQZ_PDFAnnotHandle note = CVQZ_PDFAnnotHandle::Create(
+        document, test::ParseDictionary("<</Subtype/FreeText/F 4/DA(/Helv 9 Tf 0 g)/Rect[10 10 90 30]"
+                                        "/Contents(Zebu)" +
+                                        std::string(intent) + ">>"));
+    ASSERT_GE(note.Insert(document.GetPage(0)), 0);
+    const auto letters = [&] {
+      EXPECT_TRUE(note.GenerateAppearance());
+      EXPECT_TRUE(note.HasNormalAppearance());
+      size_t count = 0;
+      for (const auto& object :
+           AnnotGetAppearanceForm(*note.GetAnnot(), *page->GetEnginePage())->GetObjects())
+        count += object->IsText() ? object->AsText()->CountChars() : 0;
+      return count;
+    };
+    EXPECT_EQ(letters(), 4);
+    note.GetDict()->SetUnicodeTextFor("Contents", u"Zebus");
+    EXPECT_EQ(letters(), 5);
+  }
 }
 
 TEST(OfficeHelpers, FieldsCalculateAndUseTheClipboardCursorAndMenus) {

@@ -2,12 +2,17 @@
 
 #include <algorithm>
 
+#include "base/utf8.h"
 #include "editors/clipboard/section_clipboard.h"
 #include "editors/free_text/text_from_annotation.h"
 #include "editors/section/controller/change_sections.h"
 #include "editors/section/controller/section_undo.h"
 #include "editors/section/text_converter.h"
+#include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_entries.h"
+#include "pdf/annot/free_text/free_text_appearance.h"
+#include "pdf/core/objects/document.h"
+#include "pdf/edit/xhtml/rich_text.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
@@ -74,6 +79,34 @@ void Controller::Close(Page* page, Note& note, bool delete_annot) {
 void Controller::ForgetAnnot(const CPDFSDK_Annot& annot) {
   const std::lock_guard lock(GetLock());
   if (Note* const note = FindEditor(&annot)) Close(&annot.GetPageView(), *note, /*delete_annot=*/false);
+}
+
+bool Controller::ShowEntries(CPDFSDK_Annot& annot) {
+  const std::lock_guard lock(GetLock());
+  if (annot.GetType() != "FreeText" || !annot.GetPDFAnnot()) return false;
+  CJXQPDF_Annot& entries = *annot.GetPDFAnnot();
+  Page& page = annot.GetPageView();
+  Note* const open = FindEditor(&annot);
+  const std::optional<int> caret = open && open == focus_ && text_editing_ ? GetCaretIndex() : std::nullopt;
+  if (open) Close(&page, *open, /*delete_annot=*/false);
+
+  const std::optional<pdf::RichText> rich =
+      pdf::ReadRichText(WideStringToUtf8(entries.GetDict().GetUnicodeTextFor("RC")));
+  if (rich && !HasLettersOf(*rich, pdf::FreeTextContentsOf(entries))) entries.GetDict().RemoveFor("RC");
+  pdf::MaybeAppearance look =
+      pdf::BuildFreeTextAppearance(entries, *entries.GetDocument(), pdf::FontAccess::MayAdd);
+  if (!look) look.emplace();  // no text, and no box
+  look->SetBox(AnnotGetRectFromDict(entries));
+  CJXQPDF_Stream* const stream = AnnotOwnAppearanceStream(entries, pdf::AppearanceMode::Normal);
+  if (!stream) return false;
+  stream->InitStream(base::ToBytes(base::AsBytes(look->content.text())), std::move(look->form));
+  stream->MarkChanged();
+  entries.GetDict().MarkChanged();
+  AnnotClearAppearanceCache(entries);
+  page.GetSDKDocument().SetChanged();
+  if (caret && FocusAnnotSection(&page, &annot)) SetCaretIndex(*caret);
+  RepaintPageArea(&page, {}, 0);
+  return true;
 }
 
 bool Controller::DeleteNotes(Page& page, const std::vector<CPDFSDK_Annot*>& annots) {

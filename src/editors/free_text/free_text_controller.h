@@ -70,6 +70,8 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
   bool ReleasePage(Page* page) override;
   bool ReleaseSections(Page*) override { return true; }
   void PurgeEmptySections() override;
+  // The application has changed the annotation: from now on the note looks as its entries say.
+  bool ShowEntries(CPDFSDK_Annot& annot);
   bool FocusAnnotSection(Page* page, CPDFSDK_Annot* annot) override;
   int GetEditState() override;
 

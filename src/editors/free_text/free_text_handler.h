@@ -73,9 +73,7 @@ class CJXQPDF_FreeTextAnnotHandler final : public CPDFSDK_AnnotBaseHandler {
   CJXQ_FloatRect GetCharRect(View& view, Annot&, int index) override {
     return controller_.GetCharRect(&view, index);
   }
-  bool RefreshAnnotEditor(View& view, Annot& annot) override {
-    return controller_.CommitAnnotSection(&view, &annot);
-  }
+  bool RefreshAnnotEditor(View&, Annot& annot) override { return controller_.ShowEntries(annot); }
   int GetEditState(View&) override { return controller_.GetEditState(); }
   bool GetCaretPos(View& view, Annot&, int& index) override;
   bool SetCaretPos(View&, Annot&, int index) override { return controller_.SetCaretIndex(index); }

@@ -434,6 +434,37 @@ TEST(FreeText, HandlersServeNotesThatNobodyHasPressed) {
   EXPECT_TRUE(view.GetSDKDocument().PageViewRouteEditTarget(view)) << "something is being edited";
 }
 
+TEST(FreeText, LooksAsTheApplicationHasChangedIt) {
+  for (const bool is_typed_into : {false, true}) {
+    SCOPED_TRACE(is_typed_into);
+    NoteSession session;
+    session.Write(kTextBox, {100, 500}, u"Zebu");
+    session.host.ChooseNoteTool(0);
+    if (is_typed_into) session.host.Click(0, session.ShownText().at(0)->GetPaintedBox().Center());
+    CJXQPDF_Array& color = *session.Entries().SetFor("C", NewPdfArray());
+    for (const float component : {1.f, 0.f, 0.f}) color.AddNumber(component);
+    session.Entries().SetUnicodeTextFor("Contents", u"Gnu");
+    const auto expect_letters_on_red = [&](size_t letters) {
+      size_t shown = 0;
+      for (const CJXQPDF_TextObject* const text : session.ShownText()) shown += text->CountChars();
+      EXPECT_EQ(shown, letters);
+      EXPECT_TRUE(std::ranges::any_of(session.form->GetObjects(), [](const auto& object) {
+        return object->AsPath() && object->AsPath()->IsFilled() &&
+               (object->color_state->fill_value & 0xFFFFFF) == 0x0000FF;
+      }));
+    };
+    CPDFSDK_AnnotHandlerMgr& handlers = session.host.GetEnvironment().GetAnnotHandlerMgr();
+    EXPECT_TRUE(handlers.Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor, session.view(), *session.Last()));
+    expect_letters_on_red(3);
+    if (!is_typed_into) session.host.Click(0, session.ShownText().at(0)->GetPaintedBox().Center());
+    session.host.Press(pdf::key::kEnd);
+    session.host.Type(u"!");
+    session.host.Commit();
+    EXPECT_EQ(session.Contents(), u"Gnu!");
+    expect_letters_on_red(4);
+  }
+}
+
 TEST(FreeText, KeepsTheLinesForWhichItsBoxHasNoRoom) {
   const std::string content = "BT /F 12 Tf 0 g 2 7 Td (Leave the parcel) Tj ET";
   NoteSession session(0,

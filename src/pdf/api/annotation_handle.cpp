@@ -5,7 +5,11 @@
 #include "pdf/api/document_loader.h"
 #include "pdf/api/page_wrapper.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/form/handlers/handler_registry.h"
+#include "pdf/sdk/environment.h"
 #include "pdf/sdk/form_environment.h"
+#include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_annotation.h"
 
 CVQZ_PDFAnnotHandle::CVQZ_PDFAnnotHandle(pdf::PagePtr page, pdf::AnnotPtr annot)
     : file_(page->GetOwner()->loader_), page_(std::move(page)), annot_(std::move(annot)) {}
@@ -81,10 +85,18 @@ bool CVQZ_PDFAnnotHandle::HasNormalAppearance() const {
 bool CVQZ_PDFAnnotHandle::GenerateAppearance(pdf::CaretRect caret) {
   const pdf::AnnotPtr annot = GetAnnot();
   if (!annot || !page_ || !annot->GetOwnerList()) return false;
-  // The editor of free text writes the appearance as it takes the annotation up.
-  if (AnnotIsFreeTextOrCallout(*annot)) return page_->GetSdkAnnot(*annot) != nullptr;
+  if (annot->GetDict().GetConstStringFor("Subtype") == "FreeText") return RefreshFreeText(*annot);
   if (AnnotIsFormControlWidget(*annot)) return RegenerateWidgetAppearance();
   return page_->GetOwner()->GetHelpers().GenerateAppearance(*annot, caret);
+}
+
+// The editor of free text writes its appearance.
+bool CVQZ_PDFAnnotHandle::RefreshFreeText(CJXQPDF_Annot& annot) {
+  CPDFSDK_Annot* const shown = page_->GetSdkAnnot(annot);
+  if (!shown) return false;
+  CPDFSDK_ViewPage& view = shown->GetPageView();
+  view.GetEnvironment().GetAnnotHandlerMgr().Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor, view, *shown);
+  return true;
 }
 
 bool CVQZ_PDFAnnotHandle::RegenerateWidgetAppearance() {

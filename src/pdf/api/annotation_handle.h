@@ -75,6 +75,7 @@ class CVQZ_PDFAnnotHandle {
   bool RegisterMediaObjects(bool excluded) const;
 
  private:
+  bool RefreshFreeText(CJXQPDF_Annot& annot);
   bool TakeOffPage(pdf::KeepRemoved keep);
   void ExcludeIcon() const;  // unless others show it
   bool ApplyPendingName();
