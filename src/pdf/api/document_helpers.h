@@ -105,7 +105,8 @@ struct HostCallbacks {
   std::function<void(int page_index, ZoomMode mode, std::span<const float> parameters)> go_to_destination{};
   std::function<void(const PrintJob& job)> print{};
   std::function<void(int cursor)> set_cursor{};
-  // The application draws the caret of whatever is typed into. Page -1: there is none any longer.
+  // The application draws the caret of whatever is typed into. Page -1: there is none any longer. Also called
+  // while a page is drawn.
   std::function<void(int page_index, const CJXQ_FloatRect& caret)> on_caret_moved{};
   std::function<std::u16string()> get_clipboard_text{};
   std::function<bool(std::u16string_view text)> set_clipboard_text{};
