@@ -109,7 +109,7 @@ std::unique_ptr<CJXQPDF_ImageObject> CJXQPDF_ImageEditor::CreateImage(CPDFSDK_Vi
   const float degrees = page.PageViewGetRotationDegrees();
   if (source.bitmap) {
     const pdf::ImageWriteOptions options{.compression = source.stores_jpeg ? pdf::ImageCompression::Lossy
-                                                                           : pdf::ImageCompression::None};
+                                                                           : pdf::ImageCompression::Lossless};
     return CreateImageObjectFromBitmap(document, *source.bitmap, rect, degrees, options);
   }
   const std::shared_ptr<IJXQ_FileRead> file =

@@ -38,8 +38,10 @@ class EditedPage : public testing::Test {
   void AddPicture(const TestContent& page, pdf::PictureFile kind, const std::string& name,
                   std::string_view bytes, const CJXQ_FloatRect& rect) {
     test::WriteFile(folder_.Path(name), bytes);
-    auto image =
-        CreateImageObject(page.document(), kind, CreateFileReadFromPath(folder_.Path(name)), rect, 0);
+    const std::string exchange = folder_.Path("exchange");  // a program may use one file for all pictures
+    test::WriteFile(exchange, bytes);
+    auto image = CreateImageObject(page.document(), kind, CreateFileReadFromPath(exchange), rect, 0);
+    test::WriteFile(exchange, "the next picture");
     ASSERT_TRUE(image);
     page->AppendObject(std::move(image));
   }

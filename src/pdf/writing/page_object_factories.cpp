@@ -77,7 +77,7 @@ std::unique_ptr<CJXQPDF_ImageObject> CreateImageObject(CJXQPDF_Document& documen
   if (!file) return nullptr;
   auto image = std::make_shared<CJXQPDF_Image>(document);
   const bool loaded =
-      kind == pdf::PictureFile::Jpeg ? image->SetJpegFile(file) : image->SetPngFile(*file, decoded_pixels);
+      kind == pdf::PictureFile::Jpeg ? image->SetJpegFile(*file) : image->SetPngFile(*file, decoded_pixels);
   return loaded ? Place(std::move(image), rect, degrees) : nullptr;
 }
 

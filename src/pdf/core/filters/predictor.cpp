@@ -156,4 +156,20 @@ void Predictor::UndoAll(base::Bytes& data) const {
   data.resize(size);
 }
 
+base::Bytes PredictPngRows(base::ByteSpan samples, size_t row_size, size_t pixel_size) {
+  base::Bytes output;
+  output.reserve(samples.size() + samples.size() / row_size);
+  base::Bytes above(row_size);
+  for (; samples.size() >= row_size; samples = samples.subspan(row_size)) {
+    output.push_back(static_cast<uint8_t>(PngFilter::Paeth));
+    for (size_t at = 0; at < row_size; ++at) {
+      const int left = at < pixel_size ? 0 : samples[at - pixel_size];
+      const int above_left = at < pixel_size ? 0 : above[at - pixel_size];
+      output.push_back(static_cast<uint8_t>(samples[at] - Paeth(left, above[at], above_left)));
+    }
+    std::ranges::copy(samples.first(row_size), above.begin());
+  }
+  return output;
+}
+
 }  // namespace pdf

@@ -27,7 +27,6 @@ base::Bytes PackSamples(const CJXQ_DIBitmap& bitmap) {
 
 base::Bytes Encode(const CJXQ_DIBitmap& bitmap, ImageCompression compression, int jpeg_quality,
                    CJXQPDF_Dictionary& image) {
-  if (compression == ImageCompression::None) return PackSamples(bitmap);
   const bool is_bilevel = bitmap.bits_per_pixel() == 1;
   if (is_bilevel || compression == ImageCompression::Lossy) {
     const IJXQ_HostCodecs& codecs = host::Codecs();
@@ -36,6 +35,7 @@ base::Bytes Encode(const CJXQ_DIBitmap& bitmap, ImageCompression compression, in
       return std::move(*data);
     }
   }
+  if (!is_bilevel) return pdf::CompressSamples(PackSamples(bitmap), bitmap.bits_per_pixel() / 8, image);
   AddImageFilter(image, "FlateDecode");
   return FlateEncode(PackSamples(bitmap));
 }
@@ -102,9 +102,9 @@ std::unique_ptr<CJXQPDF_Stream> BuildSoftMask(const CJXQ_DIBitmap& mask,
       components->AddNumber(level / 255.0f);
     }
   }
-  const bool is_compressed = options.lossy_soft_mask || mask.bits_per_pixel() == 1;
-  base::Bytes data = Encode(mask, is_compressed ? ImageCompression::Lossy : ImageCompression::None,
-                            options.jpeg_quality, *image);
+  base::Bytes data =
+      Encode(mask, options.lossy_soft_mask ? ImageCompression::Lossy : ImageCompression::Lossless,
+             options.jpeg_quality, *image);
   return NewPdfStream(std::move(data), std::move(image));
 }
 

@@ -12,13 +12,12 @@ namespace pdf {
 
 // Either way 1-bit pictures become JBIG2 without loss. Should an encoder fail, Flate stands in.
 enum class ImageCompression : uint8_t {
-  None = 0,
-  Lossy = 1,     // JPEG
-  Lossless = 2,  // Flate
+  Lossless,  // Flate
+  Lossy,     // JPEG
 };
 
 struct ImageWriteOptions {
-  ImageCompression compression = ImageCompression::None;
+  ImageCompression compression = ImageCompression::Lossless;
   bool lossy_soft_mask = false;  // JPEG for an 8-bit soft mask
   int jpeg_quality = 75;
   // A DIB_Mask1 or DIB_Mask8, for a bitmap without alpha of its own.

@@ -1,5 +1,7 @@
 #include "pdf/page/images/image_dictionary.h"
 
+#include "pdf/core/filters/decode_stream.h"
+#include "pdf/core/filters/predictor.h"
 #include "pdf/core/objects/document.h"
 
 namespace pdf {
@@ -31,6 +33,23 @@ void SetInvertedDecode(CJXQPDF_Dictionary& image, int components) {
     decode->AddInteger(1);
     decode->AddInteger(0);
   }
+}
+
+base::Bytes CompressSamples(base::ByteSpan samples, int components, CJXQPDF_Dictionary& image) {
+  constexpr int kPaethPredictor = 14;
+  const int width = image.GetIntegerFor("Width"), bits = image.GetIntegerFor("BitsPerComponent");
+  const size_t pixel_size = static_cast<size_t>(components) * bits / 8;
+  AddImageFilter(image, "FlateDecode");
+  base::Bytes plain = FlateEncode(samples);
+  base::Bytes predicted = FlateEncode(PredictPngRows(samples, width * pixel_size, pixel_size));
+  // Drawings and screenshots are smaller without predictions.
+  if (plain.size() <= predicted.size()) return plain;
+  CJXQPDF_Dictionary* parameters = image.SetFor("DecodeParms", NewPdfDictionary());
+  parameters->SetIntegerFor("Predictor", kPaethPredictor);
+  parameters->SetIntegerFor("Colors", components);
+  parameters->SetIntegerFor("Columns", width);
+  parameters->SetIntegerFor("BitsPerComponent", bits);
+  return predicted;
 }
 
 void AttachSoftMask(CJXQPDF_Document& document, CJXQPDF_Dictionary& image,

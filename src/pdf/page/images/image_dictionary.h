@@ -5,6 +5,7 @@
 #include <memory>
 #include <string_view>
 
+#include "base/bytes.h"
 #include "pdf/core/objects/object.h"
 
 namespace pdf {
@@ -18,6 +19,9 @@ std::unique_ptr<CJXQPDF_Array> NewIndexedRgbSpace(int bits, ObjectPtr table);
 
 // Lets the highest sample of each component mean what the lowest otherwise does.
 void SetInvertedDecode(CJXQPDF_Dictionary& image, int components);
+
+// Compresses the samples without loss, and notes in the dictionary how. They have 8 or 16 bits.
+base::Bytes CompressSamples(base::ByteSpan samples, int components, CJXQPDF_Dictionary& image);
 
 // Adds the mask to the document.
 void AttachSoftMask(CJXQPDF_Document& document, CJXQPDF_Dictionary& image,

@@ -54,8 +54,8 @@ class CJXQPDF_Image {
 
   // The image dictionary for JPEG data that starts so; null if the header is not there.
   static std::unique_ptr<CJXQPDF_Dictionary> SetJpegHeader(base::ByteSpan data);
-  // The stream reads the file as it is, so the file must stay unchanged until the document is saved.
-  bool SetJpegFile(std::shared_ptr<IJXQ_FileRead> file);
+  // The stream holds the file as it is.
+  bool SetJpegFile(const IJXQ_FileRead& file);
 
   // These two fill only an empty resource. A PNG file's compressed data is taken over where PDF can hold
   // it; interlaced and transparent pictures are decoded, unless the caller has their pixels already

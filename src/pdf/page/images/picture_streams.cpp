@@ -17,7 +17,6 @@ namespace {
 
 using pdf::PngColorType;
 
-constexpr int64_t kUsualJpegHeaderSize = 8192;
 constexpr int kPngPredictor = 10;
 constexpr size_t kBytesPerBgra = 4;
 
@@ -28,9 +27,9 @@ struct PngFile {
 };
 
 // Empty on failure.
-base::Bytes ReadStart(const IJXQ_FileRead& file, int64_t size) {
-  if (size > base::limits::kMaxPictureFileBytes) return {};
-  base::Bytes data(std::min(size, file.GetSize()));
+base::Bytes ReadPicture(const IJXQ_FileRead& file) {
+  if (file.GetSize() > base::limits::kMaxPictureFileBytes) return {};
+  base::Bytes data(file.GetSize());
   if (!file.ReadBlockAt(data, 0)) data.clear();
   return data;
 }
@@ -112,6 +111,27 @@ bool SplitPixels(int width, int height, base::ByteSpan pixels, PngColorType type
   return image.SetEncodedData(std::move(picture));
 }
 
+bool FillWithPng(CJXQPDF_Image& image, base::ByteSpan file, PngFile png, base::ByteSpan decoded_pixels) {
+  const PngColorType type = png.picture.color_type;
+  const bool is_transparent = HasAlpha(type) || png.has_transparency_chunk || !decoded_pixels.empty();
+  if (!is_transparent && !png.is_interlaced) return image.SetEncodedData(std::move(png.picture));
+
+  std::unique_ptr<CJXQ_DIBitmap> bitmap;
+  if (decoded_pixels.empty()) {
+    bitmap = pdf::DecodePng(file);
+    if (!bitmap) return false;
+    if (!bitmap->HasAlpha()) return BuildImageXObject(image, *bitmap);
+    decoded_pixels = bitmap->GetBuffer();
+    if (!HasAlpha(type) && !png.is_interlaced) {  // the colours can stay as they are
+      for (size_t i = kBytesPerBgra - 1; i < decoded_pixels.size(); i += kBytesPerBgra)
+        png.picture.soft_mask.push_back(decoded_pixels[i]);
+      return image.SetEncodedData(std::move(png.picture));
+    }
+  }
+  return SplitPixels(png.picture.width, png.picture.height, decoded_pixels,
+                     IsGrey(type) ? PngColorType::GreyAlpha : PngColorType::RgbAlpha, image);
+}
+
 }  // namespace
 
 bool SplitBgraPixels(int width, int height, base::ByteSpan pixels, CJXQPDF_Image& image) {
@@ -135,11 +155,11 @@ std::unique_ptr<CJXQPDF_Dictionary> CJXQPDF_Image::SetJpegHeader(base::ByteSpan 
   return image;
 }
 
-bool CJXQPDF_Image::SetJpegFile(std::shared_ptr<IJXQ_FileRead> file) {
-  auto dictionary = SetJpegHeader(ReadStart(*file, kUsualJpegHeaderSize));
-  if (!dictionary) dictionary = SetJpegHeader(ReadStart(*file, file->GetSize()));  // behind a large preview
+bool CJXQPDF_Image::SetJpegFile(const IJXQ_FileRead& file) {
+  base::Bytes data = ReadPicture(file);
+  auto dictionary = SetJpegHeader(data);
   if (!dictionary) return false;
-  SetStream(std::move(file), std::move(dictionary));
+  SetStream(std::move(data), std::move(dictionary));
   return true;
 }
 
@@ -157,7 +177,9 @@ bool CJXQPDF_Image::SetEncodedData(pdf::EncodedPicture picture) {
     image->SetFor("ColorSpace",
                   pdf::NewIndexedRgbSpace(picture.bits, NewPdfString(base::AsText(picture.palette), true)));
   }
-  if (!HasAlpha(type)) {
+  if (HasAlpha(type)) {
+    picture.data = pdf::CompressSamples(picture.data, IsGrey(type) ? 1 : 3, *image);
+  } else {
     AddImageFilter(*image, "FlateDecode");
     CJXQPDF_Dictionary* parameters = image->SetFor("DecodeParms", NewPdfDictionary());
     parameters->SetIntegerFor("Predictor", kPngPredictor);
@@ -167,28 +189,16 @@ bool CJXQPDF_Image::SetEncodedData(pdf::EncodedPicture picture) {
   }
   if (!picture.soft_mask.empty()) {
     auto mask = pdf::NewImageDictionary(picture.width, picture.height, 8, "DeviceGray");
-    pdf::AttachSoftMask(document_, *image, NewPdfStream(std::move(picture.soft_mask), std::move(mask)));
+    base::Bytes opacities = pdf::CompressSamples(picture.soft_mask, 1, *mask);
+    pdf::AttachSoftMask(document_, *image, NewPdfStream(std::move(opacities), std::move(mask)));
   }
   SetStream(std::move(picture.data), std::move(image));
   return true;
 }
 
 bool CJXQPDF_Image::SetPngFile(const IJXQ_FileRead& file, base::ByteSpan decoded_pixels) {
-  const base::Bytes data = ReadStart(file, file.GetSize());
+  const base::Bytes data = ReadPicture(file);
   std::optional<PngFile> png = ReadPngChunks(data);
   if (!png || GetStream()) return false;
-  const PngColorType type = png->picture.color_type;
-  const bool is_transparent = HasAlpha(type) || png->has_transparency_chunk || !decoded_pixels.empty();
-  if (!is_transparent && !png->is_interlaced) return SetEncodedData(std::move(png->picture));
-
-  std::unique_ptr<CJXQ_DIBitmap> bitmap;
-  if (decoded_pixels.empty()) {
-    bitmap = pdf::DecodePng(data);
-    if (!bitmap) return false;
-    if (!bitmap->HasAlpha())
-      return BuildImageXObject(*this, *bitmap, {.compression = pdf::ImageCompression::Lossless});
-    decoded_pixels = bitmap->GetBuffer();
-  }
-  return SplitPixels(png->picture.width, png->picture.height, decoded_pixels,
-                     IsGrey(type) ? PngColorType::GreyAlpha : PngColorType::RgbAlpha, *this);
+  return FillWithPng(*this, data, std::move(*png), decoded_pixels);
 }

@@ -107,8 +107,8 @@ TEST(PictureStreams, JpegFilesComeBackByteForByte) {
   file.insert(2, "\xFF\xFE\x40\x02" + std::string(0x4000, 'c'));  // a comment pushes the header far back
 
   PictureOnPage picture;
-  EXPECT_FALSE(picture.image().SetJpegFile(std::make_shared<CJXQ_MemoryStream>("no picture")));
-  ASSERT_TRUE(picture.image().SetJpegFile(std::make_shared<CJXQ_MemoryStream>(file)));
+  EXPECT_FALSE(picture.image().SetJpegFile(CJXQ_MemoryStream("no picture")));
+  ASSERT_TRUE(picture.image().SetJpegFile(CJXQ_MemoryStream(file)));
   picture.Extract("-j");
   EXPECT_EQ(test::ReadFile(picture.Path("i-000.jpg")), file);
   EXPECT_EQ(picture.ExtractPixels(), test::PixelsOf(*DecodeImage(base::AsBytes(file))));
@@ -142,6 +142,34 @@ TEST(PictureStreams, BitmapsComeBackWhole) {
     PictureOnPage picture;
     ASSERT_TRUE(BuildImageXObject(picture.image(), *c.bitmap, c.options));
     EXPECT_EQ(picture.ExtractPixels(), c.pixels);
+  }
+}
+
+TEST(PictureStreams, PicturesWithAlphaAreCompressed) {
+  constexpr int kSide = 64;
+  const auto fill = [](auto pixel) {
+    auto bitmap = CJXQ_DIBitmap::Make(kSide, kSide, DIB_Argb32);
+    for (int i = 0; i < kSide * kSide; ++i)
+      bitmap->SetPixel(i % kSide, i / kSide, pixel(i % kSide, i / kSide));
+    return bitmap;
+  };
+  const std::pair<const char*, std::unique_ptr<CJXQ_DIBitmap>> cases[] = {
+      {"photo",
+       fill([](int x, int y) { return pdf::MakeArgb(3 * x + y, 2 * x + y, x * y / 16, 255 - 3 * y); })},
+      {"drawing", fill([](int x, int y) { return x / 8 == y / 8 ? kFirst : 0x80445566; })},
+  };
+  for (const auto& [what, bitmap] : cases) {
+    for (const bool is_split : {false, true}) {
+      SCOPED_TRACE(std::string(what) + (is_split ? ", from pixels" : ", from a bitmap"));
+      PictureOnPage picture;
+      CJXQPDF_Image& image = picture.image();
+      ASSERT_TRUE(is_split ? SplitBgraPixels(kSide, kSide, bitmap->GetBuffer(), image)
+                           : BuildImageXObject(image, *bitmap));
+      const size_t size =
+          image.GetStream()->GetRawSize() + image.GetDict()->GetStreamFor("SMask")->GetRawSize();
+      EXPECT_LT(size, bitmap->GetBuffer().size() / 8);
+      EXPECT_EQ(picture.ExtractPixels(), test::PixelsOf(*bitmap));
+    }
   }
 }
 
