@@ -349,6 +349,21 @@ TEST(FillingIn, UnknownWordsAreMarkedAndCorrected) {
   EXPECT_EQ(user.Value(u"name"), u"a the cat");
 }
 
+TEST(FillingIn, LettersOfAFieldThatWasLeftAreUndoneWithItsValue) {
+  UserAtAForm user;
+  const auto values = [&] { return std::pair(user.Value(u"name"), user.Value(u"lines")); };
+  std::vector states = {values()};
+  for (const char16_t* const field : {u"name", u"lines"}) {
+    user.Click(field), user.host.Type(u"Oak"), user.host.Commit();
+    states.push_back(values());
+  }
+  EXPECT_TRUE(user.host.Undo() && values() == states[1]);
+  EXPECT_TRUE(user.host.Undo() && values() == states[0]);
+  EXPECT_FALSE(user.host.Undo());
+  EXPECT_TRUE(user.host.Redo() && values() == states[1]);
+  EXPECT_TRUE(user.host.Redo() && values() == states[2]);
+}
+
 TEST(FillingIn, TheMenusUndoIsTheApplications) {
   UserAtAForm user;
   user.Click(u"name");

@@ -33,25 +33,21 @@ class UndoStack final : public pdf::UndoRecorder {
     return true;
   }
 
-  // Takes back one step. False, and the step stays the last one, if there is none or if nothing of it can be
-  // undone: an older change must not go in its place.
+  // Takes back one step; false if there is none left. If its target is gone, nothing happens: an older change
+  // must not go in its place.
   bool Undo() {
-    const size_t end = done_;
-    bool undone = false;
-    while (done_ > 0 && items_[done_ - 1].step == items_[end - 1].step) {
-      if (items_[--done_].change->Undo()) undone = true;
-    }
-    if (!undone) done_ = end;
-    return undone;
+    while (done_ > 0 && items_[done_ - 1].change->IsCovered()) --done_;
+    if (done_ == 0) return false;
+    const int step = items_[done_ - 1].step;
+    while (done_ > 0 && items_[done_ - 1].step == step) items_[--done_].change->Undo();
+    return true;
   }
   bool Redo() {
-    const size_t start = done_;
-    bool redone = false;
-    while (done_ < items_.size() && items_[done_].step == items_[start].step) {
-      if (items_[done_++].change->Redo()) redone = true;
-    }
-    if (!redone) done_ = start;
-    return redone;
+    while (done_ < items_.size() && items_[done_].change->IsCovered()) ++done_;
+    if (done_ == items_.size()) return false;
+    const int step = items_[done_].step;
+    while (done_ < items_.size() && items_[done_].step == step) items_[done_++].change->Redo();
+    return true;
   }
 
  private:

@@ -15,13 +15,11 @@ TEST(UndoStack, TakesBackNoOlderChangeInPlaceOfOneThatIsGone) {
     return !is_text_gone;
   }));
   is_text_gone = true;
-  EXPECT_FALSE(stack.Undo());
-  EXPECT_EQ(name, 1);
-  is_text_gone = false;
   EXPECT_TRUE(stack.Undo());
-  EXPECT_EQ(text, 0);
+  EXPECT_EQ(name, 1);
   EXPECT_TRUE(stack.Undo());
   EXPECT_EQ(name, 0);
+  EXPECT_FALSE(stack.Undo());
 }
 
 }  // namespace

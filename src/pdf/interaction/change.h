@@ -13,6 +13,9 @@ class IJXQPDF_EditUndoRedo {
   // Both do nothing and return false once their target is gone.
   virtual bool Undo() = 0;
   virtual bool Redo() = 0;
+  // Returns whether the undo stack must pass over this change for now: what was typed into a field that has
+  // been left is undone with its value, which is a change of its own.
+  virtual bool IsCovered() const { return false; }
   // Finds the pages that the change touches, from 0. False if that is not known.
   virtual bool CollectPageIndices(std::set<int>& pages) {
     pages.clear();

@@ -45,15 +45,14 @@ class FormDocument::TypedChange final : public IJXQPDF_EditUndoRedo {
  public:
   explicit TypedChange(FormDocument& form) : form_(form.self_), input_(form.input_) {}
 
-  bool Undo() override { return IsOpen() && (*form_.lock())->UndoInput(); }
+  bool Undo() override { return !IsCovered() && (*form_.lock())->UndoInput(); }
   bool Redo() override {
     if (std::exchange(is_new_, false)) return true;  // it has just been done
-    return IsOpen() && (*form_.lock())->RedoInput();
+    return !IsCovered() && (*form_.lock())->RedoInput();
   }
+  bool IsCovered() const override { return form_.expired() || input_.expired(); }
 
  private:
-  bool IsOpen() const { return !form_.expired() && !input_.expired(); }
-
   const std::weak_ptr<FormDocument*> form_;
   const std::weak_ptr<TextInput> input_;
   bool is_new_ = true;

@@ -18,18 +18,21 @@ class CPWL_Edit_UndoAction final : public IJXQPDF_EditUndoRedo {
   explicit CPWL_Edit_UndoAction(std::weak_ptr<CPWL_Edit*> edit) : edit_(std::move(edit)) {}
 
   bool Undo() override {
-    const auto edit = edit_.lock();
-    if (!edit || !(*edit)->IsFocused()) return false;
-    (*edit)->Undo();
+    if (IsCovered()) return false;
+    (*edit_.lock())->Undo();
     return true;
   }
 
   bool Redo() override {
     if (std::exchange(is_new_, false)) return true;  // it has just been done
-    const auto edit = edit_.lock();
-    if (!edit || !(*edit)->IsFocused()) return false;
-    (*edit)->Redo();
+    if (IsCovered()) return false;
+    (*edit_.lock())->Redo();
     return true;
+  }
+
+  bool IsCovered() const override {
+    const auto edit = edit_.lock();
+    return !edit || !(*edit)->IsFocused();
   }
 
  private:
