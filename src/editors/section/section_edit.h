@@ -422,6 +422,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   std::unordered_set<const void*> reached_;
   editors::DrawnBullets bullets_;
   editors::LinesOnWords lines_on_words_;
+  bool knows_companions_ = false;                         // bullets and lines
   float right_ = 0;                                       // of its longest line, before the latest change
   float free_width_ = std::numeric_limits<float>::max();  // from its left edge to what stands beside it
   bool is_in_cell_ = false;                               // of a table that is edited, and grows with it

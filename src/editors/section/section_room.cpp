@@ -46,7 +46,10 @@ std::vector<Neighbour> Section::GetNeighbours() const {
 
 void Section::FindCompanions() {
   if (!page_view_ || !GetPDFPage() || GetAnnot() || is_vertical_ || edit_.GetTotalWords() <= 0) return;
-  if (!edit_.CanUndo() && !edit_.CanRedo()) {  // else the words may have reached those of others
+  // Once the words were changed or dragged elsewhere, they may have reached those of others.
+  const bool may_reach_others = edit_.CanUndo() || edit_.CanRedo() || (knows_companions_ && WasMoved());
+  if (!may_reach_others) {
+    knows_companions_ = true;
     const editors::TurnedBox box = GetTurnedBox();
     bullets_.Find(edit_.GetVariableText(), box, *GetPDFPage(), loan_.GetAll(), word_marks_);
     lines_on_words_.Find(edit_.GetVariableText(), box, *GetPDFPage(), GetTextsAround().objects, word_marks_);
