@@ -217,9 +217,10 @@ void CJXQPDF_EditManager::DropFocus(CPDFSDK_ViewPage* page, bool keep_hover) {
   const auto focus = focus_.lock();
   const CJXQ_FloatRect area = focus ? focus->GetBoundingRect() : CJXQ_FloatRect{};
   CPDFSDK_ViewPage* const area_page = focus ? focus->page : nullptr;
+  // Each text that goes back to the page names its area: undo may have left several open.
+  DeselectAllOnPage(page);
   {
     const NoRefresh no_refresh(*this);
-    DeselectAllOnPage(page);
     SetFocusHandle(nullptr);
     if (!keep_hover) ClearHover(/*refresh=*/false);
     if (clip_editing_) EndClipEditing();

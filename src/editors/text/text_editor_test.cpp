@@ -173,9 +173,12 @@ TEST(TextEditor, ANoteFollowsItsWordAlsoIfItCameAfterTheFirstEdit) {
   EXPECT_NEAR(session.Place().left, 79.4, 0.1) << "by the width of a letter";
 }
 
-TEST(TextEditor, ANoteStaysWhenATextLeavesItAgain) {
-  NotedSession session("20 84 92 110");
-  ASSERT_TRUE(session.editor.SelectHandle(&session.text, /*notify=*/true));
+TEST(TextEditor, ANoteAndARuleStayWhenATextLeavesThemAgain) {
+  NotedSession session(
+      "20 84 92 110",
+      "20 150 Td (Text at the quay) Tj 0 -12 Td (and in the harbour) Tj ET 20 98 72 .5 re f BT");
+  const std::string before = session.Content();
+  session.Click({21, 154});
   CJXQ_FloatRect rect = session.text.GetObjectRect();
   rect.Translate(0, -50);
   session.editor.Move(&session.text, rect, /*bind_to_table=*/false, editors::Undoable::Yes);
@@ -183,6 +186,21 @@ TEST(TextEditor, ANoteStaysWhenATextLeavesItAgain) {
   session.Click({21, 104});
   session.undo.Undo();
   EXPECT_EQ(session.Place().bottom, 84);
+  EXPECT_EQ(session.ContentAtRest(), before);
+}
+
+// Undo may leave several open.
+TEST(TextEditor, EachTextThatGoesBackToThePageIsRepainted) {
+  struct RepaintSession : TextSession {
+    void RepaintRect(IJXQ_Page&, const CJXQ_FloatRect& area) override { repainted.UnionNonEmpty(area); }
+    CJXQ_FloatRect repainted;
+  } session;
+  CJXQPDF_EditHandle* const block = session.Block(u"Third");
+  ASSERT_TRUE(session.editor().SelectHandle(block, /*notify=*/false));
+  session.manager().SetFocusHandle(session.Block(u"First"));
+  session.repainted = {};
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  EXPECT_TRUE(session.repainted.ContainsRect(block->GetObjectRect(/*expand=*/false)));
 }
 
 TEST(TextEditor, AResizedTextReturnsToItsPlaceHoweverOftenThatIsUndone) {
