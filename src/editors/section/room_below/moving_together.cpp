@@ -207,6 +207,40 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
   }
 }
 
+void TakePricesAlong(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> texts,
+                     std::span<const size_t> order, std::vector<float>& distances) {
+  const auto is_beside = [](const CJXQ_FloatRect& price, const CJXQ_FloatRect& dish) {
+    const float y = price.Center().y;
+    return price.left > dish.right && price.Height() < dish.Height() && y < dish.top && y > dish.bottom;
+  };
+  // Whether all lines of one column stand beside texts of the other, and none beside the same one.
+  const auto are_menu = [&](const CJXQ_FloatRect& price, const CJXQ_FloatRect& dish) {
+    constexpr int kFewest = 3;
+    std::vector<CJXQ_FloatRect> dishes = {text};
+    std::ranges::copy(texts, std::back_inserter(dishes));
+    std::erase_if(dishes, [&](const auto& other) { return std::abs(other.left - dish.left) > kTouching; });
+    int prices = 0;
+    for (const CJXQ_FloatRect& other : texts) {
+      if (SharedWidth(other, price.left, price.right) <= kTouching || other.left < dish.right) continue;
+      const auto own = std::ranges::find_if(dishes, [&](const auto& next) { return is_beside(other, next); });
+      if (own != dishes.end()) {
+        dishes.erase(own);
+        ++prices;
+      } else if (other.top < text.top) {  // headings stand above all
+        return false;
+      }
+    }
+    return prices >= kFewest;
+  };
+  for (const size_t price : order) {
+    if (price >= texts.size() || distances[price] > 0 || texts[price].Height() > kTallestLine) continue;
+    const auto dish = std::ranges::find_if(order, [&](size_t other) {
+      return other < texts.size() && distances[other] > 0 && is_beside(texts[price], texts[other]);
+    });
+    if (dish != order.end() && are_menu(texts[price], texts[*dish])) distances[price] = distances[*dish];
+  }
+}
+
 bool PartsNeighbours(std::span<const CJXQ_FloatRect> neighbours, std::span<const size_t> below,
                      std::span<const float> distances) {
   const auto are_parted = [&](size_t moved, size_t other) {

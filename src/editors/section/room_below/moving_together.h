@@ -34,6 +34,11 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
                      std::span<const size_t> order, float label_height, float line_height,
                      std::vector<float>& distances);
 
+// In menus, prices may stand in a column of their own, each beside a dish of several lines. They go with
+// that. `text` is the one that grows.
+void TakePricesAlong(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> texts,
+                     std::span<const size_t> order, std::vector<float>& distances);
+
 // Whether something moves away from what stands beside it, as one of two columns of a slide, or above it, as
 // the heading of a table that is not in the way itself.
 bool PartsNeighbours(std::span<const CJXQ_FloatRect> neighbours, std::span<const size_t> below,

@@ -31,6 +31,26 @@ TEST(RoomBelow, ColumnsOfAMenuMoveByThemselves) {
   }
 }
 
+// Dishes of several lines, whose prices stand at half their height. In running text, several lines stand
+// beside one paragraph.
+TEST(RoomBelow, PricesInAColumnOfTheirOwnGoWithTheirDishes) {
+  for (const bool is_menu : {true, false}) {
+    std::vector<CJXQ_FloatRect> neighbours = {{50, 150, 630, 664},
+                                              {50, 150, 588, 622},
+                                              {300, 330, 680, 692},
+                                              {300, 330, 641, 653},
+                                              {300, 330, 599, 611}};
+    if (!is_menu) neighbours.push_back({300, 330, 631, 640});
+    const std::vector<float> distances = editors::PushDown({50, 150, 672, 706}, 12, neighbours,
+                                                           neighbours.size(), {}, {.usual = 36, .lowest = 4})
+                                             .distances;
+    EXPECT_EQ(distances[0], 12);
+    EXPECT_EQ(distances[2], 0);
+    EXPECT_EQ(distances[3], is_menu ? 12 : 0);
+    EXPECT_EQ(distances[4], is_menu ? 12 : 0);
+  }
+}
+
 // A text of two lines from 700 to 672 in a column from 50 to 250, which has grown by `growth`.
 TEST(RoomBelow, WhatFollowsInTheColumnMovesDown) {
   using Rects = std::vector<CJXQ_FloatRect>;
