@@ -35,9 +35,10 @@ std::vector<Neighbour> Section::GetNeighbours() const {
     return bullets_.Has(neighbour.key) || lines_on_words_.Has(neighbour.key) || TakesAlong(neighbour.key);
   });
   // A frame or ground that also holds this text follows none of the others in it.
-  const CJXQ_PointF centre = GetTurnedBox().OnPage().Center();
+  CJXQ_FloatRect text = GetTurnedBox().ToPage().TransformRect(GetOldBox());
+  text.Inflate(-editors::kTouching, -editors::kTouching);
   for (Neighbour& neighbour : neighbours)
-    if (neighbour.path && neighbour.on_page.ContainsPoint(centre.x, centre.y)) neighbour.follows = nullptr;
+    if (neighbour.path && neighbour.on_page.ContainsRect(text)) neighbour.follows = nullptr;
   std::ranges::stable_partition(neighbours, [](const Neighbour& neighbour) { return !neighbour.follows; });
   return neighbours;
 }
