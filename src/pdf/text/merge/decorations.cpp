@@ -3,6 +3,7 @@
 #include "pdf/text/merge/decorations.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
@@ -110,10 +111,30 @@ void CPDFSDK_TextBoxMerge::ClaimDecorations(TextBoxLine& line) {
     };
     return path_index_ && path_index_->FindFirst(reach, 0, hangs);
   };
+  // Many programs paint the ground of a paragraph line by line. A white one may go with its text: nobody sees
+  // the hole.
+  const auto is_part_of_ground = [&](const MergePathRect& strip) {
+    constexpr uint32_t kWhite = 0xFFFFFF;
+    const uint32_t color = FillArgb(*strip.path, 0);
+    constexpr float kSameEdge = 0.1f, kTouching = 0.5f;
+    const auto touch = [](float a, float b) { return std::abs(a - b) < kTouching; };
+    CJXQ_FloatRect reach = strip.rect;
+    reach.Inflate(kTouching, kTouching);
+    const auto goes_on = [&](size_t i) {
+      const MergePathRect& other = paths_[i];
+      return other.path->IsFilled() &&
+             (touch(other.rect.top, strip.rect.bottom) || touch(other.rect.bottom, strip.rect.top)) &&
+             std::abs(other.rect.left - strip.rect.left) < kSameEdge &&
+             std::abs(other.rect.right - strip.rect.right) < kSameEdge && FillArgb(*other.path, 0) == color;
+    };
+    return color != kWhite && path_index_ && path_index_->FindFirst(reach, 0, goes_on);
+  };
   for (MergePathRect& record : paths_) {
     if (!MayDecorate(record, line)) continue;
     const Decoration kind = DecorationOfLine(record, line);
-    if (kind == Decoration::None || (kind == Decoration::Underline && carries_rules(record.rect))) continue;
+    if (kind == Decoration::None || (kind == Decoration::Underline && carries_rules(record.rect)) ||
+        (kind == Decoration::Highlight && is_part_of_ground(record)))
+      continue;
     record.kind = kind;
     claimed_paths_.insert(record.path);
     line.decorations.push_back(record);

@@ -340,14 +340,18 @@ TEST(TextBoxMerge, IndentedLinesBelongToTheirParagraph) {
 
 TEST(TextBoxMerge, ClaimsDecorations) {
   using enum pdf::Decoration;
-  const std::pair<const char*, pdf::Decoration> cases[] = {{"20 148 24 .5 re f", Underline},
-                                                           {"20 152 24 .5 re f", Strikeout},
-                                                           {"1 0 0 rg 20 148 24 .5 re f", None},
-                                                           {"20 148 48 .5 re f", None},
-                                                           {"20 148 24 .5 re f 43.5 130 .5 18.5 re f", None},
-                                                           {"20.5 148 .7 .7 re f", None},
-                                                           {"1 1 0 rg 20 148 24 9.5 re f", Highlight},
-                                                           {"1 1 0 rg 20 142 24 22 re f", None}};
+  const std::pair<const char*, pdf::Decoration> cases[] = {
+      {"20 148 24 .5 re f", Underline},
+      {"20 152 24 .5 re f", Strikeout},
+      {"1 0 0 rg 20 148 24 .5 re f", None},
+      {"20 148 48 .5 re f", None},
+      {"20 148 24 .5 re f 43.5 130 .5 18.5 re f", None},
+      {"20.5 148 .7 .7 re f", None},
+      {"1 1 0 rg 20 148 24 9.5 re f", Highlight},
+      {"1 1 0 rg 20 148 24 9.5 re f 20 138.5 12 9.5 re f", Highlight},
+      {"1 1 0 rg 20 148 24 9.5 re f 20 138.5 24 9.5 re f", None},
+      {"1 g 20 148 24 9.5 re f 20 138.5 24 9.5 re f", Highlight},
+      {"1 1 0 rg 20 142 24 22 re f", None}};
   for (const auto& [path, kind] : cases) {
     const test::TestContent page(std::string("q ") + path + " Q " + Typed("(word) Tj"));
     CPDFSDK_TextBoxMerge merge;
