@@ -2,10 +2,12 @@
 
 // Small picture files for tests.
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "base/geometry.h"
 #include "graphics/bitmap/fwd.h"
 
 namespace test {
@@ -18,9 +20,27 @@ struct TinyPng {
   std::string_view palette = {};  // red, green, blue
   std::string_view palette_alpha = {};
   bool interlaced = false;
+  std::string_view color_profile = {};
 
   std::string Build() const;
 };
+
+// A photo of 32 by 16 pixels with four grey corners. It is stored as 1 and 2 above 3 and 4.
+struct CornerPhoto {
+  int orientation = 1;            // as in Exif
+  std::string_view corners = {};  // as one must see them, row by row
+
+  std::string Build() const;
+  static std::string CornersOf(const CJXQ_DIBSource& picture, CJXQ_IntRect area);
+};
+inline constexpr CornerPhoto kPhotosOfAllTurns[] = {{1, "1234"}, {2, "2143"}, {3, "4321"}, {4, "3412"},
+                                                    {5, "1324"}, {6, "3142"}, {7, "4231"}, {8, "2413"}};
+
+// Puts a segment right behind the start marker of a JPEG file.
+std::string WithJpegSegment(std::string jpeg, char marker, std::string_view content);
+
+// sRGB's primaries, with its own curve or a plain power.
+std::string RgbProfile(std::optional<double> gamma);
 
 std::string FromHex(std::string_view hex);
 

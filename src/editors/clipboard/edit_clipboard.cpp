@@ -15,6 +15,7 @@
 #include "editors/text/text_editor.h"
 #include "editors/undo/object_undo.h"
 #include "editors/undo/selection_undo.h"
+#include "graphics/bitmap/jpeg_metadata.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/form/fonts/widget_font_map.h"
@@ -260,6 +261,7 @@ bool EditClipboard::PastePicture(CPDFSDK_ViewPage& page, CJXQ_PointF point, std:
   } else if (const auto header = CJXQPDF_Image::SetJpegHeader(base::AsBytes(file))) {
     width = header->GetIntegerFor("Width");
     height = header->GetIntegerFor("Height");
+    if (pdf::ReadJpegMetadata(base::AsBytes(file)).SwapsSides()) std::swap(width, height);
   }
   source.file = std::make_shared<CJXQ_MemoryStream>(file);
   return editor && width > 0 && height > 0 &&

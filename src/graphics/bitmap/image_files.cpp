@@ -6,6 +6,7 @@
 #include "base/limits.h"
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/bitmap/cmyk_to_rgb.h"
+#include "graphics/bitmap/jpeg_metadata.h"
 #include "services/host_module.h"
 
 namespace {
@@ -22,6 +23,15 @@ void StoreJpegRow(base::MutableByteSpan row, base::ByteSpan samples, const host:
   }
 }
 
+std::unique_ptr<CJXQ_DIBitmap> TurnUpright(std::unique_ptr<CJXQ_DIBitmap> bitmap,
+                                           const pdf::JpegMetadata& metadata) {
+  const CJXQ_Matrix turn = metadata.ToUpright();
+  if (metadata.SwapsSides()) return bitmap->SwapXY(/*flip_x=*/turn.c > 0, /*flip_y=*/turn.b > 0);
+  if (metadata.orientation == 1) return bitmap;
+  return bitmap->StretchTo(static_cast<int>(turn.a) * bitmap->width(),
+                           static_cast<int>(turn.d) * bitmap->height());
+}
+
 std::unique_ptr<CJXQ_DIBitmap> DecodeJpeg(base::ByteSpan file) {
   const IJXQ_HostDctCodec& codec = host::Codecs().dct;
   const std::optional<host::JpegHeader> header = codec.ReadHeader(file);
@@ -36,7 +46,7 @@ std::unique_ptr<CJXQ_DIBitmap> DecodeJpeg(base::ByteSpan file) {
     if (samples.empty()) return nullptr;
     StoreJpegRow(bitmap->GetWritableScanline(y), samples, *header);
   }
-  return bitmap;
+  return bitmap ? TurnUpright(std::move(bitmap), pdf::ReadJpegMetadata(file)) : nullptr;
 }
 
 }  // namespace

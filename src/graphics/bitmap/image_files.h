@@ -2,7 +2,7 @@
 
 // Picture files as bitmaps: PNG, JPEG, TIFF, BMP and GIF, told apart by their content. Black-and-white, grey
 // and palette pictures give DIB_Pal1 or DIB_Pal8, transparent ones and GIF DIB_Argb32, all others DIB_Rgb24.
-// Everything returns null for what it cannot read.
+// Photos stand upright, however the camera was held. Everything returns null for what it cannot read.
 
 #include <memory>
 #include <string>

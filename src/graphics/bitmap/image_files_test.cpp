@@ -88,6 +88,16 @@ TEST(ImageFiles, DecodesEveryKindAndSurvivesItsBeginnings) {
   }
 }
 
+TEST(ImageFiles, PhotosStandUprightHoweverTheCameraWasHeld) {
+  for (const test::CornerPhoto& photo : test::kPhotosOfAllTurns) {
+    SCOPED_TRACE(photo.orientation);
+    const auto bitmap = DecodeImage(base::AsBytes(photo.Build()));
+    ASSERT_TRUE(bitmap);
+    EXPECT_EQ(bitmap->width() > bitmap->height(), photo.orientation <= 4);
+    EXPECT_EQ(test::CornerPhoto::CornersOf(*bitmap, bitmap->bounds()), photo.corners);
+  }
+}
+
 TEST(ImageFiles, BitmapInfoDescribesRowsAsBmpFilesDo) {
   const pdf::Argb dark = 0xFF112233, light = 0xFFDDEEFF;
   for (const DIBFormat format : {DIB_Pal1, DIB_Pal8, DIB_Rgb24}) {

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "base/file_stream.h"
+#include "graphics/bitmap/bitmap.h"
+#include "graphics/bitmap/image_files.h"
 #include "host/codecs/own_codecs.h"
 #include "host/file_writer.h"
 #include "pdf/font/fonts/cid_font.h"
@@ -88,6 +90,24 @@ TEST_F(EditedPage, ChineseTextAndPicturesAreFoundWhole) {
   EXPECT_THAT(Run("pdfimages -list a.pdf"), ContainsRegex("jpeg .* 200 +200 "));  // pixels for each inch
   EXPECT_EQ(Run("pdfimages -j a.pdf out && cmp in.jpg out-001.jpg && tail -c 6 out-000.ppm"),
             test::FromHex("FF00000000FF"));
+}
+
+TEST_F(EditedPage, PhotosStandUprightInOtherReaders) {
+  const TestContent page("");
+  for (const test::CornerPhoto& photo : test::kPhotosOfAllTurns) {
+    const float left = 20.0f * photo.orientation;
+    AddPicture(page, pdf::PictureFile::Jpeg, "in.jpg", photo.Build(), {left, left + 20, 0, 20});
+  }
+  ASSERT_TRUE(CJXQPDF_ContentGenerator(&*page).GenerateContent());
+  Save(page);
+
+  Run("pdftoppm -r 72 -png -singlefile a.pdf out");
+  const auto picture = LoadBitmapFromFile(folder_.Path("out.png"));
+  ASSERT_TRUE(picture);
+  for (const test::CornerPhoto& photo : test::kPhotosOfAllTurns) {
+    const int left = 20 * photo.orientation, bottom = picture->height();
+    EXPECT_EQ(test::CornerPhoto::CornersOf(*picture, {left, bottom - 20, left + 20, bottom}), photo.corners);
+  }
 }
 
 TEST_F(EditedPage, VerticalTextRunsDownFromItsOrigin) {

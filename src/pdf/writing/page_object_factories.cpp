@@ -3,6 +3,8 @@
 #include <array>
 #include <cmath>
 
+#include "graphics/bitmap/jpeg_metadata.h"
+#include "pdf/core/objects/stream_reader.h"
 #include "pdf/font/fonts/cid_font.h"
 #include "pdf/page/color/color_space.h"
 #include "pdf/page/images/image_object.h"
@@ -20,9 +22,10 @@ std::array<float, 3> RgbOf(uint32_t color) {
 }
 
 std::unique_ptr<CJXQPDF_ImageObject> Place(std::shared_ptr<CJXQPDF_Image> image, const CJXQ_FloatRect& rect,
-                                           float degrees) {
+                                           float degrees, const CJXQ_Matrix& turn = {}) {
   auto object = std::make_unique<CJXQPDF_ImageObject>();
   object->image = std::move(image);
+  object->Transform(turn);
   SetImageObjectRect(*object, rect, degrees);
   return object;
 }
@@ -76,9 +79,11 @@ std::unique_ptr<CJXQPDF_ImageObject> CreateImageObject(CJXQPDF_Document& documen
                                                        base::ByteSpan decoded_pixels) {
   if (!file) return nullptr;
   auto image = std::make_shared<CJXQPDF_Image>(document);
-  const bool loaded =
-      kind == pdf::PictureFile::Jpeg ? image->SetJpegFile(*file) : image->SetPngFile(*file, decoded_pixels);
-  return loaded ? Place(std::move(image), rect, degrees) : nullptr;
+  if (kind == pdf::PictureFile::Png)
+    return image->SetPngFile(*file, decoded_pixels) ? Place(std::move(image), rect, degrees) : nullptr;
+  if (!image->SetJpegFile(*file)) return nullptr;
+  const CJXQPDF_StreamReader jpeg(image->GetStream(), {.raw = true});
+  return Place(std::move(image), rect, degrees, pdf::ReadJpegMetadata(jpeg.GetData()).ToUpright());
 }
 
 std::unique_ptr<CJXQPDF_ImageObject> CreateImageObjectFromBitmap(CJXQPDF_Document& document,

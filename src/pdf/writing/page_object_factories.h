@@ -43,7 +43,7 @@ struct CJXQPDF_TextObjectSpec {
   bool subscript = false;
 };
 
-// See CJXQPDF_Image for how the files are read, and for `decoded_pixels`.
+// See CJXQPDF_Image for how the files are read, and for `decoded_pixels`. `rect` is for the upright photo.
 std::unique_ptr<CJXQPDF_ImageObject> CreateImageObject(CJXQPDF_Document& document, pdf::PictureFile kind,
                                                        std::shared_ptr<IJXQ_FileRead> file,
                                                        const CJXQ_FloatRect& rect, float degrees,

@@ -1,11 +1,11 @@
 #include "pdf/page/color/color_space.h"
 
 #include <gmock/gmock.h>
-#include <lcms2.h>
 
 #include "pdf/page/cache/document_resource_cache.h"
 #include "pdf/page/color/color.h"
 #include "pdf/page/color/icc_profile.h"
+#include "testing/picture_files.h"
 #include "testing/test_document.h"
 
 namespace {
@@ -18,21 +18,6 @@ int RgbOf(pdf::ColorSpacePtr space, const std::vector<float>& components) {
   CJXQPDF_Color color(std::move(space));
   color.SetComponents(components);
   return color.GetRGB() ? static_cast<int>(color.GetRGB()->AsRgbWord()) : kNoColor;
-}
-
-// sRGB's primaries, with its own curve or a plain power.
-std::string RgbProfile(std::optional<double> gamma) {
-  cmsHPROFILE profile = cmsCreate_sRGBProfile();
-  if (gamma) {
-    cmsToneCurve* curve = cmsBuildGamma(nullptr, *gamma);
-    cmsWriteTag(profile, cmsSigRedTRCTag, curve);  // the other two are linked to it
-    cmsFreeToneCurve(curve);
-  }
-  std::string data(4096, 0);
-  cmsUInt32Number size = data.size();
-  cmsSaveProfileToMem(profile, data.data(), &size);
-  cmsCloseProfile(profile);
-  return data.substr(0, size);
 }
 
 TEST(ColorSpace, ConvertsColors) {
@@ -104,11 +89,11 @@ TEST(ColorSpace, UsesProfilesOrTheirAlternates) {
     bool is_srgb;
     int rgb;  // of components that are all 0.2
   } cases[] = {
-      {"sRGB", "<</N 3>>", RgbProfile({}), true, 0x333333},
-      {"linear", "<</N 3>>", RgbProfile(1), false, 0x7C7C7C},
-      {"no count", "<<>>", RgbProfile(1), false, 0x7C7C7C},
-      {"another count", "<</N 1>>", RgbProfile(1), false, 0x333333},
-      {"cut short", "<</N 3>>", RgbProfile(1).substr(0, 140), false, 0x333333},
+      {"sRGB", "<</N 3>>", test::RgbProfile({}), true, 0x333333},
+      {"linear", "<</N 3>>", test::RgbProfile(1), false, 0x7C7C7C},
+      {"no count", "<<>>", test::RgbProfile(1), false, 0x7C7C7C},
+      {"another count", "<</N 1>>", test::RgbProfile(1), false, 0x333333},
+      {"cut short", "<</N 3>>", test::RgbProfile(1).substr(0, 140), false, 0x333333},
       {"alternate",
        "<</N 1/Alternate[/Separation/A/RGB<</FunctionType 2/Domain[0 1]/N 1/C0[0 0 0]/C1[1 0 0]>>]>>", "junk",
        false, 0x330000},

@@ -3,6 +3,8 @@
 #include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/filters/predictor.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/page/color/color_space.h"
+#include "pdf/page/color/icc_profile.h"
 
 namespace pdf {
 
@@ -50,6 +52,31 @@ base::Bytes CompressSamples(base::ByteSpan samples, int components, CJXQPDF_Dict
   parameters->SetIntegerFor("Columns", width);
   parameters->SetIntegerFor("BitsPerComponent", bits);
   return predicted;
+}
+
+bool SetColorProfile(CJXQPDF_Document& document, CJXQPDF_Dictionary& image, base::Bytes profile) {
+  CJXQPDF_Array* const indexed = image.GetArrayFor("ColorSpace");
+  const std::string device(indexed ? indexed->GetConstStringAt(1) : image.GetConstStringFor("ColorSpace"));
+  const ColorSpacePtr space = ColorSpaceFromName(device);
+  const CJXQPDF_IccProfile icc(std::move(profile));
+  if (!space || icc.component_count() != space->component_count() || icc.is_lab() || !icc.GetTransform())
+    return false;
+
+  auto entries = NewPdfDictionary();
+  entries->SetIntegerFor("N", icc.component_count());
+  entries->SetNameFor("Alternate", device);
+  entries->SetNameFor("Filter", "FlateDecode");
+  const CJXQPDF_Stream* const stream =
+      document.AddIndirectObject(NewPdfStream(FlateEncode(icc.data()), std::move(entries)));
+  auto calibrated = NewPdfArray();
+  calibrated->AddName("ICCBased");
+  calibrated->Add(stream->ReferenceOrClone(&document));
+  if (indexed) {
+    indexed->SetAt(1, std::move(calibrated));
+  } else {
+    image.SetFor("ColorSpace", std::move(calibrated));
+  }
+  return true;
 }
 
 void AttachSoftMask(CJXQPDF_Document& document, CJXQPDF_Dictionary& image,

@@ -23,6 +23,10 @@ void SetInvertedDecode(CJXQPDF_Dictionary& image, int components);
 // Compresses the samples without loss, and notes in the dictionary how. They have 8 or 16 bits.
 base::Bytes CompressSamples(base::ByteSpan samples, int components, CJXQPDF_Dictionary& image);
 
+// Lets the profile say what the picture's colours are, in place of a device space. Returns false, and changes
+// nothing, for a profile of another kind of colours and for sRGB, which readers assume anyway.
+bool SetColorProfile(CJXQPDF_Document& document, CJXQPDF_Dictionary& image, base::Bytes profile);
+
 // Adds the mask to the document.
 void AttachSoftMask(CJXQPDF_Document& document, CJXQPDF_Dictionary& image,
                     std::unique_ptr<CJXQPDF_Stream> mask);

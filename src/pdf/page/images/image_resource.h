@@ -54,7 +54,7 @@ class CJXQPDF_Image {
 
   // The image dictionary for JPEG data that starts so; null if the header is not there.
   static std::unique_ptr<CJXQPDF_Dictionary> SetJpegHeader(base::ByteSpan data);
-  // The stream holds the file as it is.
+  // The stream holds the file as it is, but for a colour profile, which goes into the colour space.
   bool SetJpegFile(const IJXQ_FileRead& file);
 
   // These two fill only an empty resource. A PNG file's compressed data is taken over where PDF can hold

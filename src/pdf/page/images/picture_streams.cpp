@@ -7,6 +7,7 @@
 #include "base/streams.h"
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/bitmap/image_files.h"
+#include "graphics/bitmap/jpeg_metadata.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/page/images/bitmap_to_xobject.h"
 #include "pdf/page/images/image_dictionary.h"
@@ -24,6 +25,7 @@ struct PngFile {
   pdf::EncodedPicture picture;
   bool is_interlaced = false;
   bool has_transparency_chunk = false;
+  base::Bytes color_profile = {};
 };
 
 // Empty on failure.
@@ -71,6 +73,14 @@ bool ReadPngPalette(base::ByteSpan chunk, pdf::EncodedPicture& picture) {
   return chunk.size() <= full_size;
 }
 
+// The chunk is a name that ends with 0, the number of the compression, and the compressed profile.
+base::Bytes ReadPngProfile(base::ByteSpan chunk) {
+  const size_t start = base::AsText(chunk).find('\0') + 2;
+  if (start < 2 || start >= chunk.size()) return {};
+  std::optional<pdf::Decoded> profile = host::Codecs().flate.DecodeBuffer(chunk.subspan(start), 0);
+  return profile ? std::move(profile->data) : base::Bytes();
+}
+
 // A chunk is its size, its type, its data and a check value.
 std::optional<PngFile> ReadPngChunks(base::ByteSpan rest) {
   constexpr size_t kChunkFrameSize = 12;
@@ -88,6 +98,7 @@ std::optional<PngFile> ReadPngChunks(base::ByteSpan rest) {
     if (is_first && (type != "IHDR" || !ReadPngHeader(chunk, png))) break;
     if (type == "PLTE" && !ReadPngPalette(chunk, png.picture)) break;
     if (type == "tRNS") png.has_transparency_chunk = true;
+    if (type == "iCCP") png.color_profile = ReadPngProfile(chunk);
     if (type == "IDAT") base::Append(png.picture.data, chunk);
     if (type == "IEND") return png;
   }
@@ -159,6 +170,8 @@ bool CJXQPDF_Image::SetJpegFile(const IJXQ_FileRead& file) {
   base::Bytes data = ReadPicture(file);
   auto dictionary = SetJpegHeader(data);
   if (!dictionary) return false;
+  if (pdf::SetColorProfile(document_, *dictionary, pdf::ReadJpegMetadata(data).color_profile))
+    data = pdf::RemoveColorProfile(data);
   SetStream(std::move(data), std::move(dictionary));
   return true;
 }
@@ -200,5 +213,8 @@ bool CJXQPDF_Image::SetPngFile(const IJXQ_FileRead& file, base::ByteSpan decoded
   const base::Bytes data = ReadPicture(file);
   std::optional<PngFile> png = ReadPngChunks(data);
   if (!png || GetStream()) return false;
-  return FillWithPng(*this, data, std::move(*png), decoded_pixels);
+  base::Bytes profile = std::move(png->color_profile);
+  if (!FillWithPng(*this, data, std::move(*png), decoded_pixels)) return false;
+  pdf::SetColorProfile(document_, *GetDict(), std::move(profile));
+  return true;
 }

@@ -114,6 +114,41 @@ TEST(PictureStreams, JpegFilesComeBackByteForByte) {
   EXPECT_EQ(picture.ExtractPixels(), test::PixelsOf(*DecodeImage(base::AsBytes(file))));
 }
 
+TEST(PictureStreams, ColorProfilesOfFilesTellTheColors) {
+  const auto jpeg = [](DIBFormat format, const char* hex, const std::string& profile) {
+    const std::string file(base::AsText(*host::Codecs().dct.Encode(*Bitmap(format, hex), 100)));
+    return test::WithJpegSegment(file, '\xE2', std::string("ICC_PROFILE\0\1\1", 14) + profile);
+  };
+  const std::string linear = test::RgbProfile(1), usual = test::RgbProfile({});
+  const char* const rgb = "333333 333333";
+  const struct {
+    const char* what;
+    std::string file;
+    pdf::Argb color;
+    bool moves_profile = true;
+  } cases[] = {
+      {"JPEG", jpeg(DIB_Rgb24, rgb, linear), 0xFF7C7C7C},
+      {"JPEG, sRGB", jpeg(DIB_Rgb24, rgb, usual), 0xFF333333, false},
+      {"JPEG, grey with a profile for RGB", jpeg(DIB_Pal8, "3333", linear), 0xFF333333, false},
+      {"PNG", TinyPng{.color_type = 2, .row = rgb, .color_profile = linear}.Build(), 0xFF7C7C7C},
+      {"PNG, sRGB", TinyPng{.color_type = 2, .row = rgb, .color_profile = usual}.Build(), 0xFF333333},
+      {"PNG, palette",
+       TinyPng{.color_type = 3, .row = "0000", .palette = "333333", .color_profile = linear}.Build(),
+       0xFF7C7C7C},
+      {"PNG, alpha", TinyPng{.color_type = 6, .row = "333333FF 333333FF", .color_profile = linear}.Build(),
+       0xFF7C7C7C},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PictureOnPage picture;
+    const CJXQ_MemoryStream file(c.file);
+    CJXQPDF_Image& image = picture.image();
+    ASSERT_TRUE(c.file.starts_with("\x89PNG") ? image.SetPngFile(file) : image.SetJpegFile(file));
+    EXPECT_EQ(test::PixelsOf(*image.LoadDIBSource().bitmap), Pixels(2, c.color));
+    EXPECT_EQ(image.GetStream()->GetRawSize() < c.file.size() - linear.size() / 2, c.moves_profile);
+  }
+}
+
 TEST(PictureStreams, BitmapsComeBackWhole) {
   const auto stencil = Bitmap(DIB_Mask1, "40");
   struct Case {
