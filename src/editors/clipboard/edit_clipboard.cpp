@@ -120,6 +120,7 @@ void EditClipboard::CopyOne(Handle& handle, bool whole, Outgoing& out) {
     auto& table_editor = static_cast<CJXQPDF_TableEditor&>(*editor);
     Handle* const copy = held.handle.get();
     out.AddText(editors::GetTablePlainText(table_editor, copy ? copy : &handle, /*selected_only=*/!copy));
+    if (copy) held.rect = copy->GetBoundingRect(/*with_owner=*/false);  // that of the selected cells
     if (copy) out.fragments += editors::GetTableHtml(table_editor, copy) + u"\r\n";
     if (copy && out.head.empty()) out.head = editors::GetCopyHtmlHead();
   }

@@ -212,6 +212,18 @@ TEST(WholeTables, AreCopiedWithTheirTextsFromATurnedPage) {
   EXPECT_EQ(session.ContentAtRest(), first);
 }
 
+TEST(WholeTables, CopiedCellsArePastedWhereOneClicks) {
+  TableSession session({{"A", "B", "C"}, {"D", "E", "F"}, {"G", "H", "I"}});
+  session.Select(1, 1, 2, 2);
+  ASSERT_TRUE(session.manager().GetClipboard().Copy(session.table()));
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  ASSERT_TRUE(session.manager().GetClipboard().Paste(session.view, {100, 300}, /*plain_text=*/false));
+  const CJXQPDF_EditHandle* const pasted = session.manager().GetFocusHandle();
+  ASSERT_TRUE(pasted && pasted->IsTableHandle() && pasted != &session.table());
+  EXPECT_NEAR(pasted->GetObjectRect().left, 100, 1);
+  EXPECT_NEAR(pasted->GetObjectRect().top, 300, 1);
+}
+
 TEST(WholeTables, TellWhereTheirCellsStartAndEnd) {
   TableSession session({{"A", "B", "C"}, {"D", "E", "F"}});
   session.Select(0, 0, 1, 1);
