@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/table/model/table_edit_handle.h"
 #include "pdf/sdk/page_view.h"
 #include "services/engine_context.h"
 
@@ -54,19 +55,23 @@ bool CJXQPDF_EditManager::TrackBand(CPDFSDK_ViewPage& page, CJXQ_PointF point, p
         PostOutlines(*press_page_, {&outline, 1}, editors::color::kFrame);
       return true;
     case Band::Cells: {
+      constexpr float kLeastBand = 0.01f;  // a straight way down a column has no area
       if (!editor) return false;
       if (Handle* const table = focus->GetOwner()) {
         IJXQPDF_EditorBase* const tables = GetEditorOf(table);
-        const auto cell = tables ? tables->HitTableCell(table, point) : std::nullopt;
+        const TableCellPtr cell = static_cast<CJXQPDF_TableEditHandle*>(table)->CellAtPoint(point);
         // Within one cell, the pointer selects its text.
-        if (!cell || (cell->row == focus->cell_row && cell->column == focus->cell_column)) return false;
+        if (!tables || !cell || (cell->row == focus->cell_row && cell->column == focus->cell_column))
+          return false;
         editor->DeselectHandle(focus, false);
         tables->SelectHandle(table, false);
         SetFocusHandle(table);
         focus = table;
         editor = tables;
       }
-      if (!band_rect_.IsEmpty()) editor->SelectTableCells(focus, band_rect_);
+      CJXQ_FloatRect band = band_rect_;
+      band.Inflate(kLeastBand, kLeastBand);
+      if (point != press_point_) editor->SelectTableCells(focus, band);
       RefreshPageFrames(&page);
       return true;
     }

@@ -224,6 +224,24 @@ TEST(WholeTables, CopiedCellsArePastedWhereOneClicks) {
   EXPECT_NEAR(pasted->GetObjectRect().top, 300, 1);
 }
 
+TEST(WholeTables, APointerThatIsDraggedOverCellsSelectsThem) {
+  const struct {
+    const char* what;
+    CJXQ_PointF to;
+    size_t cells;
+  } cases[] = {{"within the cell", {75, 685}, 0},
+               {"straight down", {60, 625}, 3},
+               {"straight to the side", {170, 685}, 2},
+               {"across", {260, 655}, 6}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TableSession session({{"Alder", "B", "C"}, {"D", "E", "F"}, {"G", "H", "I"}});
+    session.Click({60, 685});
+    session.Drag({60, 685}, c.to);
+    EXPECT_EQ(session.table().SelectedCells().size(), c.cells);
+  }
+}
+
 TEST(WholeTables, TellWhereTheirCellsStartAndEnd) {
   TableSession session({{"A", "B", "C"}, {"D", "E", "F"}});
   session.Select(0, 0, 1, 1);
