@@ -42,6 +42,22 @@ bool IsOpaque(const CJXQPDF_EditHandle& handle) {
          object->general_state.GetBlendMode() == BlendType::Normal;
 }
 
+// Returns the table with a ruling at the point, if `box` is that of something in it.
+CJXQPDF_EditHandle* FindRulingAround(const CJXQPDF_EditManager& manager,
+                                     const std::vector<CJXQPDF_EditHandle*>& tables,
+                                     const CJXQ_FloatRect& box, CJXQ_PointF point) {
+  constexpr float kLineWidth = 2;  // frames reach that far beyond the table
+  const auto is_meant = [&](CJXQPDF_EditHandle* table) {
+    CJXQ_FloatRect around = table->GetBoundingRect(/*with_owner=*/false);
+    around.Inflate(kLineWidth, kLineWidth);
+    IJXQPDF_EditorBase* const editor = manager.GetEditorOf(table);
+    return !table->IsRemoved() && around.ContainsRect(box) && editor && manager.CanEditHandle(table) &&
+           editor->HitTableBorder(table, point);
+  };
+  const auto table = std::ranges::find_if(tables, is_meant);
+  return table == tables.end() ? nullptr : *table;
+}
+
 }  // namespace
 
 // Removes page after page, because handles may call the registry while they are destroyed.
@@ -206,6 +222,11 @@ CJXQPDF_EditHandle* EditHandleRegistry::HitTest(CPDFSDK_ViewPage* page, CJXQ_Poi
     const bool is_framed =
         editor->HitMoveArea(&handle, point) ||
         (!is_inside && editor->IsControlPointMode() && editor->HitControlPoint(&handle, point));
+    // Where the ground of a cell ends, one means to drag the ruling.
+    if ((is_framed || is_inside) && handle.IsPathHandle() && !editors::IsPathTool(*page)) {
+      if (CJXQPDF_EditHandle* const table = FindRulingAround(owner_, TablesOf(page), box, point))
+        return table;
+    }
     if (is_framed && !IsOnOtherTable(page, handle, point)) return &handle;
     if (is_inside) inside.Offer(handle, box);
   }

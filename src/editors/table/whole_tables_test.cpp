@@ -242,6 +242,26 @@ TEST(WholeTables, APointerThatIsDraggedOverCellsSelectsThem) {
   }
 }
 
+TEST(WholeTables, ADraggedRulingMovesAlsoBetweenColoredCells) {
+  std::string content = "0.8 0.9 1 rg ";
+  for (const char* const place : {"50 670", "150 670", "50 640", "150 640", "50 610", "150 610"})
+    content += std::string(place) + " 100 30 re f ";
+  content += "0 g ";
+  for (const char* const place : {"50 670", "150 670", "50 640", "150 640", "50 610", "150 610"})
+    content +=
+        std::string(place) + " 100 30 re S BT /F1 10 Tf 1 0 0 1 " + place + " Tm 5 11 Td (Word) Tj ET ";
+  for (const bool is_row : {true, false}) {
+    SCOPED_TRACE(is_row);
+    TableSession session(TableSession::Drawn::Here, content);
+    session.Click({65, 684});
+    session.Drag(is_row ? CJXQ_PointF{110, 670} : CJXQ_PointF{150, 675},
+                 is_row ? CJXQ_PointF{110, 655} : CJXQ_PointF{165, 675});
+    const CJXQ_FloatRect cell = session.table().CellAt(0, 0)->GetRect();
+    EXPECT_NEAR(cell.Height(), is_row ? 45 : 30, 1);
+    EXPECT_NEAR(cell.Width(), is_row ? 100 : 115, 1);
+  }
+}
+
 TEST(WholeTables, TellWhereTheirCellsStartAndEnd) {
   TableSession session({{"A", "B", "C"}, {"D", "E", "F"}});
   session.Select(0, 0, 1, 1);
