@@ -22,7 +22,8 @@ bool IsPictureTooLarge(float width, float height) {
 // Blends the colours with the background according to the mask.
 std::unique_ptr<CJXQ_DIBitmap> FlattenPicture(const pdf::DecodedImage& image, uint32_t background) {
   const CJXQ_DIBSource& source = *image.bitmap;
-  if (!image.mask && !source.IsMask()) return source.CloneAsFormat(DIB_Rgb24);
+  const bool has_alpha = image.mask || source.HasAlpha();  // of its own if one colour is transparent
+  if (!has_alpha && !source.IsMask()) return source.CloneAsFormat(DIB_Rgb24);
   std::unique_ptr<CJXQ_DIBitmap> result = CJXQ_DIBitmap::Make(source.width(), source.height(), DIB_Argb32);
   if (!result) return nullptr;
   result->Clear(background);
@@ -32,8 +33,9 @@ std::unique_ptr<CJXQ_DIBitmap> FlattenPicture(const pdf::DecodedImage& image, ui
     return result;
   }
   std::unique_ptr<CJXQ_DIBitmap> colors = source.CloneAsFormat(DIB_Argb32);
-  if (!colors || !colors->LoadChannelFrom(DIBChannel::Alpha, *image.mask,
-                                          image.mask->IsMask() ? DIBChannel::Alpha : DIBChannel::Red)) {
+  if (!colors) return nullptr;
+  if (image.mask && !colors->LoadChannelFrom(DIBChannel::Alpha, *image.mask,
+                                             image.mask->IsMask() ? DIBChannel::Alpha : DIBChannel::Red)) {
     return nullptr;
   }
   result->CompositeBitmap(0, 0, source.width(), source.height(), *colors, 0, 0);

@@ -319,6 +319,22 @@ TEST(ImageEditing, AMovedPictureOfAScanRestoresItsPartWhenItIsTakenBack) {
 }
 
 // As on the page: the fill doesn't show through the inner half of a faint outline.
+TEST(ImageEditing, TheTransparentColorOfAPictureStaysUnseenInCopies) {
+  test::PdfBuilder pdf;
+  const std::string image = pdf.AddStream(
+      "/Type/XObject/Subtype/Image/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB"
+      "/Mask[255 255 0 0 0 0]",
+      std::string("\xFF\0\0\0\0\xFF", 6));
+  pdf.AddPage("q 30 0 0 20 10 10 cm /Im Do Q", "/Resources<</XObject<</Im " + image + ">>>>");
+  ContentSession session(ContentSession::File{pdf.Build()});
+  auto& images = dynamic_cast<CJXQPDF_ImageEditor&>(*session.manager().GetEditorByKind(Kind::Image));
+  const auto& handles = session.manager().GetRegistry().GetPageHandles(&session.view);
+  const auto copy = images.ExportImageBitmap(handles.front().get(), ImageExportOptions());
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(copy->GetPixel(0, 0), ImageExportOptions().background);
+  EXPECT_EQ(copy->GetPixel(1, 0), 0xFF0000FF);
+}
+
 TEST(PathEditing, APictureOfAPathShowsFillAndOutlineAsOne) {
   ContentSession session(kFaintSquare);
   const auto picture = RenderPathsToBitmap({&session.Handle(Kind::Path)});
