@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "base/ascii.h"
 #include "editors/page_elements/element_forms.h"
 #include "editors/page_elements/layer_change.h"
 #include "editors/page_elements/settings_xml.h"
@@ -28,6 +29,12 @@ float PointsIn(LengthUnit unit) {
     default:
       return 1;
   }
+}
+
+bool IsJpegName(std::u16string_view name) {
+  std::u16string lower(name);
+  std::ranges::transform(lower, lower.begin(), base::ToAsciiLower<char16_t>);
+  return lower.ends_with(u".jpg") || lower.ends_with(u".jpeg");
 }
 
 CJXQ_Matrix PlaceBackground(CJXQ_PointF size, const editors::PageFrame& page,
@@ -80,7 +87,10 @@ editors::UndoItem CVQZ_PdfPageBackgroundEditor::Build(const BackgroundSettings& 
                                      : CJXQ_PointF{page.width, page.height};
         const auto [form, is_new] = by_size.try_emplace({size.x, size.y});
         if (is_new && settings.picture) {
-          form->second = forms.MakePictureForm(*settings.picture, {});
+          const bool is_photo = IsJpegName(settings.source_file);
+          form->second = forms.MakePictureForm(
+              *settings.picture,
+              {.compression = is_photo ? pdf::ImageCompression::Lossy : pdf::ImageCompression::Lossless});
         } else if (is_new) {
           pdf::ContentText content;
           content.Color(settings.color, pdf::Ink::Fill).Rect({0, 0}, size).Operator("f");

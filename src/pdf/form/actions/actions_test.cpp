@@ -2,8 +2,11 @@
 
 #include "pdf/annot/appearance_queries.h"
 #include "pdf/form/actions/action_handler.h"
+#include "testing/files.h"
 #include "testing/form_session.h"
 #include "testing/pdf_builder.h"
+#include "testing/picture_files.h"
+#include "testing/test_rendering.h"
 
 namespace {
 
@@ -231,6 +234,28 @@ TEST(FormSubmission, ValuesCannotAddFields) {
       "trailer\n<</Root 1 0 R>>\n%%EOF\n";
   EXPECT_EQ(CPDFSDK_InterForm::FDFToURLEncodedData(fdf), "name=Ann+%26+Bo%3D1&town=%C5%81");
   EXPECT_EQ(CPDFSDK_InterForm::FDFToURLEncodedData("no form"), "no form");
+}
+
+TEST(ButtonIcons, PhotosStandUprightAndStayWhole) {
+  const test::ScratchFolder folder;
+  const test::CornerPhoto photo = test::kPhotosOfAllTurns[5];
+  test::WriteFile(folder.Path("photo.jpg"), photo.Build());
+  test::PdfBuilder pdf;
+  pdf.AddPage("1 0 0 1 50 50 cm /Icon Do", "/MediaBox[0 0 100 100]/Resources<</XObject<<>>>>");
+  test::FormSession session(pdf.Build());
+  const CJXQPDF_Stream* const icon = session.form().CreateIconFromImageFile(folder.Path("photo.jpg"));
+  ASSERT_TRUE(icon);
+  session.document()
+      .GetPage(0)
+      ->GetDictFor("Resources")
+      ->GetDictFor("XObject")
+      ->SetReferenceFor("Icon", &session.document(), icon->GetObjNum());
+  CJXQPDF_Page& page = *session.Open(0).PageViewGetPDFPage();
+  page.ParseContent();
+  const CJXQ_DIBitmap picture = test::Render(page);
+  EXPECT_EQ(test::CornerPhoto::CornersOf(picture, {42, 34, 58, 66}), photo.corners);
+  const CJXQPDF_Dictionary& images = *icon->GetDict()->GetDictFor("Resources")->GetDictFor("XObject");
+  EXPECT_EQ(images.GetStreamFor("Img")->GetRawSize(), photo.Build().size());
 }
 
 }  // namespace
