@@ -422,6 +422,21 @@ TEST(SectionEdit, TypedArabicLettersAreThoseOfTheEmbeddedFont) {
   }
 }
 
+TEST(SectionEdit, KeysWithControlTypeNothing) {
+  TypedSection typed;
+  const int subset = AddSubset(typed, u"DejaVu Serif", u"abcd");
+  CPWL_FontMap& fonts = typed.sdk().FormFillGetOrCreateFontMap();
+  const pdf::FontPtr font = fonts.GetFontByIndex(subset);
+  font->SetToUnicodeText(font->CharCodeFromUnicode(u'd'), u"\x16");  // some fonts claim every code
+  ASSERT_TRUE(fonts.CoversChar(subset, 0x16));
+  typed.section.SetWordFormat({.mask = bits::kFont, .font_index = subset});
+  typed.section.InsertText(u"ab");
+  for (const char32_t character : {0x16, 0x1A, 0x7F}) EXPECT_TRUE(typed.section.OnChar(character, {}));
+  typed.section.OnChar('c', {});
+  typed.section.OnChar('\r', {});
+  EXPECT_EQ(typed.Text(), u"abc\r\n");
+}
+
 TEST(SectionEdit, AccentedLettersAreMadeOfTheLettersAndAccentsThatTheFontHas) {
   const struct {
     const char* what;

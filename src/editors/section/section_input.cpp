@@ -35,10 +35,11 @@ bool Section::AcceptsText() const {
 }
 
 bool Section::OnChar(char32_t character, const CJXQPDF_SectionTextFormat& style) {
-  constexpr char32_t kFirstTyped = 10;
-  if (character < kFirstTyped || HasFlag(section_flag::kBoxSelected)) return true;
+  const bool is_return = character == '\r' || character == '\n';
+  const bool is_control = character < ' ' || base::InRange(character, 0x7F, 0x9F);  // from keys with Ctrl
+  if ((is_control && !is_return) || HasFlag(section_flag::kBoxSelected)) return true;
   if (!fonts_) return false;
-  if (character == '\r' || character == '\n') {
+  if (is_return) {
     EndComposition(/*clear_composing=*/true);
     return edit_.InsertReturn(nullptr, nullptr, style.line_spacing - 1);
   }
