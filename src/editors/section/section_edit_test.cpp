@@ -5,6 +5,7 @@
 #include "editors/section/text_format.h"
 #include "graphics/device/render_device.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/thai_forms.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/widget_font_map.h"
@@ -418,6 +419,29 @@ TEST(SectionEdit, TypedArabicLettersAreThoseOfTheEmbeddedFont) {
       EXPECT_EQ(words[position].font_index == subset, c.has_own_font) << position;
       EXPECT_EQ(words[position].props.char_code, cluster.glyph) << position;
       position += cluster.characters.size();
+    }
+  }
+}
+
+TEST(SectionEdit, TypedThaiMarksAreThoseOfTheEmbeddedFontForTheirPlace) {
+  // Above a letter, above a vowel, and beside the stroke of a tall letter.
+  const std::u16string text = u"\u0E19\u0E49 \u0E19\u0E35\u0E49 \u0E1B\u0E49 \u0E1B\u0E35\u0E49";
+  TypedSection typed;
+  const int subset = AddSubset(typed, u"Loma", text);
+  typed.section.SetWordFormat({.mask = bits::kFont, .font_index = subset});
+  CJXQ_Font whole;
+  whole.LoadSubstitute({.name = u"Loma"});
+  const std::vector<CJXQ_ShapedCluster> shaped = CJXQ_FontShaper(whole).ShapeThaiClusters(text);
+  for (const char16_t unit : text) typed.section.InsertText({&unit, 1});
+  for (const bool is_blue : {false, true}) {
+    SCOPED_TRACE(is_blue);
+    if (is_blue) typed.Apply(0, static_cast<int>(text.size()), {.mask = bits::kColor, .color = 0xFF});
+    const CJXQPDF_PageSectionEdit::Words words = typed.section.GetWords(/*selected_only=*/false);
+    ASSERT_EQ(words.size(), text.size());
+    for (size_t i = 0; i < text.size(); ++i) {
+      EXPECT_EQ(words[i].font_index, subset) << i;
+      if (!IsThaiCombiningChar(text[i])) continue;  // letters have one glyph
+      EXPECT_EQ(words[i].props.char_code, shaped[i].glyph) << i;
     }
   }
 }

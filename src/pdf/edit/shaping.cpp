@@ -6,6 +6,7 @@
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
 #include "pdf/edit/edit.h"
+#include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/thai_forms.h"
 #include "pdf/writing/joined_letters.h"
@@ -23,6 +24,71 @@ ShapedScript ScriptOf(char16_t unit) {
   constexpr char16_t kSaraAm = 0x0E33;
   if (IsThaiBlockChar(unit) && unit != kSaraAm) return ShapedScript::Thai;
   return IsArabicBlockChar(unit) && !IsArabicIndicDigit(unit) ? ShapedScript::Arabic : ShapedScript::None;
+}
+
+bool IsThaiMarkAbove(char16_t unit) { return IsThaiCombiningChar(unit) && !IsThaiBelowVowel(unit); }
+
+// Where a Thai mark stands above its letter.
+struct MarkPlace {
+  bool is_raised = false;   // above a vowel that stands there, too
+  bool is_at_left = false;  // of a stroke of the letter
+};
+
+MarkPlace PlaceOfThaiMark(std::u16string_view text, size_t mark, char16_t behind) {
+  constexpr std::u16string_view kTallLetters = u"\u0E1B\u0E1D\u0E1F\u0E2C";
+  constexpr char16_t kSaraAm = 0x0E33;
+  size_t letter = mark;
+  while (letter > 0 && IsThaiCombiningChar(text[letter])) --letter;
+  return {.is_raised = behind == kSaraAm || (mark > 0 && IsThaiMarkAbove(text[mark - 1])),
+          .is_at_left = kTallLetters.find(text[letter]) != kTallLetters.npos};
+}
+
+// Embedded Thai fonts have most marks several times under one name, for the places where they stand.
+uint32_t CodeOfThaiMark(const CJXQPDF_Font& font, char16_t mark, const MarkPlace& place, uint32_t present) {
+  constexpr int kSameHeight = 60;  // in 1/1000 em
+  const CJXQPDF_ToUnicodeMap* const texts = font.GetToUnicodeMap();
+  if (!texts || !font.IsEmbedded()) return present;
+  uint32_t found = pdf::kNoCharCode;
+  pdf::GlyphBox best;
+  for (const uint32_t code : texts->GetCodes()) {
+    if (font.UnicodeFromCharCode(code) != std::u16string_view(&mark, 1)) continue;
+    const pdf::GlyphBox box = font.GetCharBox(code);
+    if (box.top <= box.bottom) continue;  // a subset may lack it
+    const int higher = box.bottom - best.bottom, farther_left = best.left - box.left;
+    const bool is_better = std::abs(higher) > kSameHeight ? (higher > 0) == place.is_raised
+                           : farther_left != 0            ? (farther_left > 0) == place.is_at_left
+                                                          : code == present;
+    if (found != pdf::kNoCharCode && !is_better) continue;
+    found = code;
+    best = box;
+  }
+  return found;
+}
+
+// Returns the present code of a letter, which may be another form of it, unless it belongs to another font.
+uint32_t PresentCodeOf(const CJXQPDF_Font& font, const std::optional<CJXQPVT_Word>& word, char16_t unit) {
+  const uint32_t code = word ? word->props.char_code : pdf::kNoCharCode;
+  const bool is_own =
+      code != pdf::kNoCharCode && font.UnicodeFromCharCode(code) == std::u16string_view(&unit, 1);
+  return is_own ? code : pdf::kNoCharCode;
+}
+
+void PlaceThaiMarks(CJXQPDF_VariableText& text, const CJXQPVT_WordRange& run, const CJXQPDF_Font& font) {
+  const std::u16string letters = text.GetText(run);
+  auto it = text.GetIterator();
+  it.SetAt(run.begin);
+  for (size_t i = 0; i < letters.size() && it.NextWord();) {
+    const std::optional<CJXQPVT_Word> word = it.GetAt().word >= 0 ? it.GetWord() : std::nullopt;
+    if (!word) continue;
+    const size_t mark = i++;
+    if (!IsThaiMarkAbove(letters[mark])) continue;
+    const char16_t behind =
+        i < letters.size() ? letters[i] : text.GetCharacter(text.GetNextWordPlace(it.GetAt()));
+    const uint32_t code =
+        CodeOfThaiMark(font, letters[mark], PlaceOfThaiMark(letters, mark, behind), word->props.char_code);
+    if (code != word->props.char_code)
+      it.SetGlyph(word->font_index, code, word->continues_cluster, {}, /*shaped=*/false);
+  }
 }
 
 }  // namespace
@@ -82,7 +148,11 @@ bool CJXQ_Edit::Shape(Range range) {
     }
   }
   for (const PlacedRun& placed : runs) {
-    ShapeRun(placed.range, placed.run.font_index, placed.run.script == ShapedScript::Arabic);
+    const bool is_arabic = placed.run.script == ShapedScript::Arabic;
+    ShapeRun(placed.range, placed.run.font_index, is_arabic);
+    const pdf::FontPtr font = fonts->GetFontByIndex(placed.run.font_index);
+    if (!is_arabic && IsRichText() && font && !font->UsesGlyphIdCodes())
+      PlaceThaiMarks(text_, placed.range, *font);
   }
   return !runs.empty();
 }
@@ -275,7 +345,8 @@ void CJXQ_Edit::ShapeRun(const Range& run, int font_index, bool is_arabic) {
     if (!is_arabic) {
       if (!next_word()) return;
       const char16_t unit = text[position++];
-      const uint32_t code = takes_glyphs ? static_cast<uint32_t>(cluster.glyph) : pdf::kNoCharCode;
+      const uint32_t code =
+          takes_glyphs ? static_cast<uint32_t>(cluster.glyph) : PresentCodeOf(*font, it.GetWord(), unit);
       it.SetGlyph(font_index, code, cluster.continues_cluster, takes_glyphs ? offset : CJXQ_PointF{},
                   takes_glyphs);
       if (takes_glyphs) font->SetToUnicodeText(code, {&unit, 1});
