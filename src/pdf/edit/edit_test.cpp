@@ -687,6 +687,22 @@ TEST(Edit, FindsWordsAcrossLines) {
   EXPECT_EQ(words[0].rects.size(), 2u);
 }
 
+TEST(Edit, FindsSaraAmAlsoWhereItIsStoredAsTwoLetters) {
+  const std::u16string_view stored[] = {u"\u0E19\u0E4D\u0E49\u0E32", u"\u0E19\u0E49\u0E4D\u0E32",
+                                        u"\u0E19\u0E49\u0E33"};
+  for (const std::u16string_view water : stored) {
+    SCOPED_TRACE(Utf16ToUtf8String(water));
+    for (const std::u16string_view wanted : stored) {
+      RichEdit edit({0, 60, 0, 400});
+      edit.SetText(u"a" + std::u16string(water) + u"b");
+      CJXQPVT_WordPlace start = edit.GetVariableText().GetBeginWordPlace();
+      EXPECT_EQ(edit.FindAll(wanted, 0).size(), 1u);
+      EXPECT_TRUE(edit.FindAndReplaceNext(start, {0, 60, 0, 400}, wanted, u"x", 0, nullptr));
+      EXPECT_EQ(edit.GetText(), u"axb");
+    }
+  }
+}
+
 TEST(Edit, ReplacesMatchAfterMatchInsideAnArea) {
   RichEdit edit({0, 60, 0, 400});
   edit.SetText(u"an exam-\nple, Example; examples");

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "pdf/edit/edit.h"
+#include "pdf/font/fonts/thai_forms.h"
 
 namespace {
 
@@ -12,12 +13,20 @@ struct PlacedChar {
   CJXQPVT_WordPlace place;
 };
 
+// SARA AM may be stored as two letters; it counts as the one that keyboards have.
 std::vector<PlacedChar> CharactersBehind(const CJXQPDF_VariableText& text, CJXQPVT_WordPlace place) {
-  std::vector<PlacedChar> characters;
+  std::u16string stored;
+  std::vector<CJXQPVT_WordPlace> places;
   for (const CJXQPVT_WordPlace end = text.GetEndWordPlace(); place != end;) {
     place = text.GetNextWordPlace(place);
-    if (place.word >= 0) characters.push_back({text.GetCharacter(place), place});
+    if (place.word < 0) continue;
+    stored += text.GetCharacter(place);
+    places.push_back(place);
   }
+  std::vector<size_t> indices;
+  std::vector<PlacedChar> characters;
+  for (const char16_t character : ComposeThaiSaraAm(stored, &indices))
+    characters.push_back({character, places[indices[characters.size()]]});
   return characters;
 }
 
@@ -46,8 +55,9 @@ std::vector<pdf::TextMatch> CJXQ_Edit::FindAll(std::u16string_view pattern, int 
   std::vector<pdf::TextMatch> matches;
   if (!IsReady() || pattern.empty()) return matches;
   const std::vector<PlacedChar> text = CharactersBehind(text_, text_.GetBeginWordPlace());
+  const std::u16string wanted = ComposeThaiSaraAm(pattern);
   for (size_t i = 0; i < text.size();) {
-    const size_t length = MatchLength(text, i, pattern, options, /*skip_hyphens=*/true);
+    const size_t length = MatchLength(text, i, wanted, options, /*skip_hyphens=*/true);
     if (length == 0) {
       ++i;
       continue;
@@ -75,8 +85,9 @@ std::optional<pdf::TextMatch> CJXQ_Edit::FindNext(const Place& start, const CJXQ
                                                   std::u16string_view pattern, int options) {
   if (!IsReady() || pattern.empty()) return {};
   const std::vector<PlacedChar> text = CharactersBehind(text_, start);
+  const std::u16string wanted = ComposeThaiSaraAm(pattern);
   for (size_t i = 0; i < text.size();) {
-    const size_t length = MatchLength(text, i, pattern, options, /*skip_hyphens=*/false);
+    const size_t length = MatchLength(text, i, wanted, options, /*skip_hyphens=*/false);
     const auto found = std::span(text).subspan(i, length);
     const bool is_inside = std::ranges::all_of(
         found, [&](const PlacedChar& word) { return area.ContainsRect(GetWordRect(word.place)); });

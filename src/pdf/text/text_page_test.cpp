@@ -24,9 +24,9 @@ using testing::ElementsAre;
 // the Arabic beh and lam-alef, S a Phoenician letter, F the ligature fi, X, Y Chinese, E and e are É, é, ^ is
 // an accent for the letter before it. /H claims to be twice as high as it is. /P is made of pixels, 50 to the
 // em. /G is a composite font that knows the letter of one of its glyphs: B. /A is Courier too: ' is an
-// accent, i has no dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, T, N are Thai, | and the blank A0
-// are called tabs, % a radical, and # an arrow of Wingdings. /D is Symbol, where # is a long dash. /E is
-// TeX's font for the sign of the euro. /T has a Thai sign, S, that is painted before its origin.
+// accent, i has no dot, x, y are Hebrew, _ is a vowel sign, z a Thai one, M, W its halves, T, N are Thai, |
+// and the blank A0 are called tabs, % a radical, and # an arrow of Wingdings. /D is Symbol, where # is a long
+// dash. /E is TeX's font for the sign of the euro. /T has a Thai sign, S, that is painted before its origin.
 test::TestContent MakePage(const std::string& content, const std::string& form = "") {
   test::PdfBuilder pdf;
   const std::string map = pdf.AddStream(
@@ -40,10 +40,11 @@ test::TestContent MakePage(const std::string& content, const std::string& form =
   const std::string high =
       "/Type/Font/Subtype/TrueType/BaseFont/Marks/FirstChar 42/Widths[600]/FontDescriptor"
       "<</Type/FontDescriptor/FontName/Marks/Flags 32/Ascent 1841/Descent -431/FontBBox[0 -431 600 1841]>>";
-  const std::string accents = pdf.AddStream("",
-                                            "13 beginbfchar <54> <0E1E> <53> <0E31> <4E> <0E19> <23> <F0D8> "
-                                            "<25> <2F64> <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> "
-                                            "<7A> <0E33> <5F> <05B8> <7C> <0009> <A0> <0009> endbfchar");
+  const std::string accents =
+      pdf.AddStream("",
+                    "15 beginbfchar <54> <0E1E> <53> <0E31> <4E> <0E19> <23> <F0D8> "
+                    "<25> <2F64> <27> <00B4> <69> <0131> <78> <05D0> <79> <05D1> "
+                    "<7A> <0E33> <4D> <0E4D> <57> <0E32> <5F> <05B8> <7C> <0009> <A0> <0009> endbfchar");
   const std::string dash = pdf.AddStream("", "1 beginbfchar <23> <F0BE> endbfchar");
   const std::string few_letters = pdf.AddStream("", "1 beginbfchar <0041> <0042> endbfchar endcmap");
   const std::string composite =
@@ -750,6 +751,17 @@ TEST(TextSearch, FindsTheSameForwardsAndBackwards) {
     while (find.SearchBackward()) backwards.insert(backwards.begin(), match());
     EXPECT_EQ(forwards, c.found);
     EXPECT_EQ(backwards, c.found);
+  }
+}
+
+TEST(TextSearch, FindsSaraAmAlsoWhereOneSideHasItAsTwoLetters) {
+  const Extracted extracted("/A 10 Tf (NMW N NzT) Tj");
+  for (const char16_t* const phrase : {u"\u0E19\u0E33", u"\u0E19\u0E4D\u0E32"}) {
+    CJXQPDF_TextPageFind find(extracted.text);
+    std::vector<int> starts;
+    find.StartSearch(phrase);
+    while (find.SearchForward()) starts.push_back(find.GetMatchCharStart());
+    EXPECT_THAT(starts, ElementsAre(0, 6)) << Utf16ToUtf8String(phrase);
   }
 }
 

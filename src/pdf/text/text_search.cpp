@@ -4,6 +4,7 @@
 
 #include "base/ascii.h"
 #include "base/text/unicode_properties.h"
+#include "pdf/font/fonts/thai_forms.h"
 
 using pdf::FoundText;
 using pdf::kHyphenMarkerText;
@@ -67,11 +68,21 @@ std::optional<FoundText> MatchAt(std::u16string_view text, std::u16string_view w
   return FoundText{start, position - 1};
 }
 
+// Files may have SARA AM as two letters. Here it stands in the place of the second, behind a blank or more.
+void ComposeInPlace(CJXQ_WideString& text) {
+  std::vector<size_t> places;
+  const std::u16string composed = ComposeThaiSaraAm(text, &places);
+  if (composed.size() == text.size()) return;
+  std::ranges::fill(text, u' ');
+  for (size_t i = 0; i < composed.size(); ++i) text[places[i]] = composed[i];
+}
+
 }  // namespace
 
 bool CJXQPDF_TextPageFind::StartSearch(std::u16string_view phrase, pdf::SearchFlags flags, int start) {
   text_ = text_page_.GetRangeText(0, pdf::kToTheEnd);
-  std::u16string wanted(phrase);
+  ComposeInPlace(text_);
+  std::u16string wanted = ComposeThaiSaraAm(phrase);
   std::erase(wanted, kHyphenMarkerText);  // copied text has one where a line parts a word
   if (!flags.match_case) {
     std::ranges::transform(text_, text_.begin(), base::ToLowerCase);
