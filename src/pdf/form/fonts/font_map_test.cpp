@@ -459,6 +459,35 @@ TEST(FontMap, LettersOfOtherScriptsAreAsLargeAsThoseOfTheirSubset) {
 }
 
 // Subsets often draw more letters than their "ToUnicode" has.
+TEST(FontMap, IdeographsHaveTheFormsOfTheTextAroundThem) {
+  const struct {
+    const char* what;
+    std::string letters, forms;
+  } cases[] = {
+      {"Japanese", "<3042> <76F4> <89D2>", "CJKjp"},  {"Japanese without kana", "<99C5> <89D2>", "CJKjp"},
+      {"Taiwanese", "<5167> <76F4> <5011>", "CJKtc"}, {"Korean", "<AC00> <76F4>", "CJKkr"},
+      {"of the mainland", "<8FD9> <76F4>", "CJKsc"},  {"English", "<0041>", "CJKsc"}};
+  const auto font_with = [](test::PdfBuilder& pdf, const std::string& letters) {
+    return "<</Type/Font/Subtype/Type0/BaseFont/Some/Encoding/Identity-H/DescendantFonts[<</Type/Font/Subtype"
+           "/CIDFontType2/BaseFont/Some/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>>>]"
+           "/ToUnicode " +
+           pdf.AddStream("", "1 beginbfrange <0001> <0009> [" + letters + "] endbfrange") + ">>";
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::PdfBuilder pdf;
+    const std::string usual = font_with(pdf, c.letters), foreign = font_with(pdf, "<3044> <6D77>");
+    pdf.AddPage("", "/Resources<</Font<</F " + usual + ">>>>/Foreign " + foreign);
+    test::TestDocument document(pdf.Build());
+    CPWL_FontMap fonts(*document);
+    const auto face_of = [&](int index) { return std::string(fonts.GetFontByIndex(index)->GetBaseFont()); };
+    EXPECT_THAT(face_of(fonts.GetFallbackFontIndex(U'\u9AA8')), testing::HasSubstr(c.forms));
+    const int quoted =
+        fonts.GetOrAddFont(document->GetDocPageData().GetFont(document->GetPage(0)->GetDictFor("Foreign")));
+    EXPECT_THAT(face_of(fonts.GetLookalikeFontIndex(U'\u9AA8', quoted)), testing::HasSubstr("CJKjp"));
+  }
+}
+
 TEST(FontMap, WhatAFontOfTheDocumentIsTaughtIsStored) {
   const std::string map =
       "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange 1 beginbfchar <0024> <0041> endbfchar "

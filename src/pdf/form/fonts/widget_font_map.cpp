@@ -21,6 +21,7 @@
 #include "pdf/font/fonts/type3_font.h"
 #include "pdf/form/fonts/added_fonts.h"
 #include "pdf/form/fonts/character_sets.h"
+#include "pdf/form/fonts/ideograph_forms.h"
 #include "pdf/form/fonts/letter_design.h"
 #include "pdf/form/fonts/letter_size.h"
 #include "pdf/interaction/system_handler.h"
@@ -182,6 +183,25 @@ bool HaveOneWeight(const CJXQPDF_Font& font, const CJXQPDF_Font& other) {
   return !is_sure && font.GetFace().IsBold() == other.GetFace().IsBold();
 }
 
+// Charsets of characters count ideographs as Chinese. The text around them knows better, which `font` shows,
+// and then the document.
+FontCharset CharsetInText(FontCharset charset, const CJXQPDF_Font* font, CJXQPDF_Document& document) {
+  if (charset != FontCharset::kGb2312 && charset != FontCharset::kBig5) return charset;
+  FontCharset forms = font ? pdf::IdeographFormsOf(*font) : FontCharset::kDefault;
+  if (forms == FontCharset::kDefault) forms = pdf::IdeographFormsOf(document);
+  return forms == FontCharset::kDefault ? charset : forms;
+}
+
+// Where no font tells, ideographs have serifs.
+std::u16string_view UsualFontFor(FontCharset charset, FontCharset in_text) {
+  const bool is_japanese = charset != in_text && in_text == FontCharset::kShiftJis;
+  return is_japanese ? u"MS Mincho" : DefaultFontNameForCharset(in_text);
+}
+
+FontCharset CharsetOfInputMethod(const CJXQ_SystemHandler* system) {
+  return system ? system->GetCharsetOverride() : FontCharset::kDefault;
+}
+
 // Returns whether the font shows ideographs, kana or Hangul.
 bool ShowsWideLetters(const CJXQPDF_Font& font) {
   const CJXQPDF_CIDFont* const composite = font.AsCIDFont();
@@ -323,8 +343,10 @@ bool CPWL_FontMap::CoversText(int index, std::u16string_view text) {
 }
 
 FontCharset CPWL_FontMap::CharsetOfChar(char32_t character, FontCharset previous) {
-  const FontCharset typed = system_ ? system_->GetCharsetOverride() : FontCharset::kDefault;
-  return typed == FontCharset::kDefault ? ::CharsetOfChar(character, previous) : typed;
+  const FontCharset typed = CharsetOfInputMethod(system_);
+  if (typed != FontCharset::kDefault) return typed;
+  const FontCharset charset = ::CharsetOfChar(character, previous);
+  return previous == FontCharset::kDefault ? CharsetInText(charset, nullptr, document_) : charset;
 }
 
 // ---- Fonts for names ----
@@ -389,7 +411,8 @@ CJXQ_ByteString CPWL_FontMap::MakeFontAlias(std::u16string_view name) {
 }
 
 FontPtr CPWL_FontMap::GetFontForText(std::u16string_view name, std::u16string_view text) {
-  return GetFontByIndex(FontIndexForName(name, pdf::CharsetOfText(text).charset));
+  const FontCharset charset = pdf::CharsetOfText(text).charset;
+  return GetFontByIndex(FontIndexForName(name, CharsetInText(charset, nullptr, document_)));
 }
 
 int CPWL_FontMap::FontIndexForFontName(std::u16string_view name) {
@@ -460,12 +483,13 @@ int CPWL_FontMap::GetTextFontIndex(std::u16string_view text, int index) {
   if (CoversText(index, text)) return index;
   const auto [character, charset] = pdf::CharsetOfText(text);
   const Entry* const present = At(index);
+  const FontCharset in_text = CharsetInText(charset, present ? present->font.get() : nullptr, document_);
   if (present) {
-    const int alike = FontIndexForName(present->font->GetDisplayFontName(), charset);
+    const int alike = FontIndexForName(present->font->GetDisplayFontName(), in_text);
     if (CoversText(alike, text)) return alike;
   }
-  const std::u16string_view usual_name = DefaultFontNameForCharset(charset);
-  const int usual = FontIndexForName(usual_name.empty() ? u"SimSun" : usual_name, charset);
+  const std::u16string_view usual_name = UsualFontFor(charset, in_text);
+  const int usual = FontIndexForName(usual_name.empty() ? u"SimSun" : usual_name, in_text);
   return CoversChar(usual, character) ? usual : GetFallbackFontIndex(character);
 }
 
@@ -530,6 +554,7 @@ pdf::SubstituteRequest CPWL_FontMap::DescribeLookalike(const CJXQPDF_Font& font,
   const bool is_shared = character >= 0x2000 && character <= 0x206F;
   const FontCharset around =
       is_shared && !ShowsWideLetters(font) ? FontCharset::kAnsi : FontCharset::kDefault;
+  const FontCharset typed = CharsetOfInputMethod(system_);
   CJXQ_WideString name = FamilyOf(font);
   const uint32_t flags = has_letters ? pdf::DesignFlagsOf(font) : font.GetFlags();
   const pdf::FaceName face = pdf::ParseFaceName(name);
@@ -541,7 +566,9 @@ pdf::SubstituteRequest CPWL_FontMap::DescribeLookalike(const CJXQPDF_Font& font,
           .flags = flags | (is_bold ? pdf::font_flag::kForceBold : 0),
           .weight = is_bold ? kBoldWeight : kRegularWeight,
           .italic_angle = font.GetItalicAngle(),
-          .charset = CharsetOfChar(character, around),
+          .charset = typed != FontCharset::kDefault
+                         ? typed
+                         : CharsetInText(::CharsetOfChar(character, around), &font, document_),
           .must_cover = character};
 }
 
