@@ -33,21 +33,21 @@ class UndoStack final : public pdf::UndoRecorder {
     return true;
   }
 
-  // Takes back one step; false if there is none left. If its target is gone, nothing happens: an older change
-  // must not go in its place.
+  // Takes back one step. False if there is none left, or if its target is gone: then nothing happens, for an
+  // older change must not go in its place, and the next call goes on with that one.
   bool Undo() {
     while (done_ > 0 && items_[done_ - 1].change->IsCovered()) --done_;
-    if (done_ == 0) return false;
-    const int step = items_[done_ - 1].step;
-    while (done_ > 0 && items_[done_ - 1].step == step) items_[--done_].change->Undo();
-    return true;
+    const int step = done_ > 0 ? items_[done_ - 1].step : 0;
+    bool undone = false;
+    while (done_ > 0 && items_[done_ - 1].step == step) undone |= items_[--done_].change->Undo();
+    return undone;
   }
   bool Redo() {
     while (done_ < items_.size() && items_[done_].change->IsCovered()) ++done_;
-    if (done_ == items_.size()) return false;
-    const int step = items_[done_].step;
-    while (done_ < items_.size() && items_[done_].step == step) items_[done_++].change->Redo();
-    return true;
+    const int step = done_ < items_.size() ? items_[done_].step : 0;
+    bool redone = false;
+    while (done_ < items_.size() && items_[done_].step == step) redone |= items_[done_++].change->Redo();
+    return redone;
   }
 
  private:

@@ -15,7 +15,7 @@ TEST(UndoStack, TakesBackNoOlderChangeInPlaceOfOneThatIsGone) {
     return !is_text_gone;
   }));
   is_text_gone = true;
-  EXPECT_TRUE(stack.Undo());
+  EXPECT_FALSE(stack.Undo());
   EXPECT_EQ(name, 1);
   EXPECT_TRUE(stack.Undo());
   EXPECT_EQ(name, 0);
