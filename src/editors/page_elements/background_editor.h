@@ -28,7 +28,7 @@ struct BackgroundSettings {
   bool on_screen = true;
   bool on_print = true;
 
-  // These only travel with the document: backgrounds lie behind all else.
+  // These travel with the document. A picture from a JPEG file is stored as one; `on_top` has no effect.
   std::u16string source_file = {};
   std::u16string page_range_text = {};
   bool on_top = false;

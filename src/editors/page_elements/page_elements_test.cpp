@@ -359,6 +359,27 @@ TEST(PageElements, PicturesAndHiddenLayers) {
   EXPECT_NEAR(office.Show(0).GetObjects().back()->GetPaintedBox().bottom, settings.style.size / 2, 0.1);
 }
 
+TEST(PageElements, APhotoStaysAJpegInTheBackground) {
+  test::PdfBuilder pdf;
+  pdf.AddPage(kSquare);
+  Office office(pdf.Build());
+  constexpr int kSide = 64;
+  const auto picture = std::make_shared<CJXQ_DIBitmap>();
+  ASSERT_TRUE(picture->Create(kSide, kSide, DIB_Rgb24));
+  std::minstd_rand grain;
+  for (int i = 0; i < kSide * kSide; ++i)
+    picture->SetPixel(i % kSide, i / kSide, 0xFF808080 | grain() % 16 * 0x010101);
+  const auto stored_size = [&](std::u16string_view file) {
+    office.backgrounds.AddPageElements({.picture = picture, .source_file = std::u16string(file)});
+    const CJXQPDF_PageObject& background = *office.Show(0).GetObjects().front();
+    const CJXQPDF_Dictionary& resources = *background.GetSourceStream()->GetDict()->GetDictFor("Resources");
+    const size_t size = resources.GetDictFor("XObject")->GetStreamFor("JXQX1")->GetRawSize();
+    office.undo.Undo();
+    return size;
+  };
+  EXPECT_LT(stored_size(u"Beach.JPG"), stored_size(u"Beach.png"));
+}
+
 TEST(PageElements, TheOutlineOfBoldLettersIsNotCutOff) {
   test::PdfBuilder pdf;
   pdf.AddPage(kSquare);
