@@ -19,9 +19,10 @@ using Place = CJXQPVT_WordPlace;
 
 enum class ShapedScript : uint8_t { None, Thai, Arabic };
 
+constexpr char16_t kSaraAm = 0x0E33;
+
 // SARA AM is two glyphs for one word, and fonts draw it well as one.
 ShapedScript ScriptOf(char16_t unit) {
-  constexpr char16_t kSaraAm = 0x0E33;
   if (IsThaiBlockChar(unit) && unit != kSaraAm) return ShapedScript::Thai;
   return IsArabicBlockChar(unit) && !IsArabicIndicDigit(unit) ? ShapedScript::Arabic : ShapedScript::None;
 }
@@ -34,12 +35,11 @@ struct MarkPlace {
   bool is_at_left = false;  // of a stroke of the letter
 };
 
-MarkPlace PlaceOfThaiMark(std::u16string_view text, size_t mark, char16_t behind) {
+MarkPlace PlaceOfThaiMark(std::u16string_view text, size_t mark) {
   constexpr std::u16string_view kTallLetters = u"\u0E1B\u0E1D\u0E1F\u0E2C";
-  constexpr char16_t kSaraAm = 0x0E33;
   size_t letter = mark;
   while (letter > 0 && IsThaiCombiningChar(text[letter])) --letter;
-  return {.is_raised = behind == kSaraAm || (mark > 0 && IsThaiMarkAbove(text[mark - 1])),
+  return {.is_raised = mark > 0 && IsThaiMarkAbove(text[mark - 1]),
           .is_at_left = kTallLetters.find(text[letter]) != kTallLetters.npos};
 }
 
@@ -82,10 +82,16 @@ void PlaceThaiMarks(CJXQPDF_VariableText& text, const CJXQPVT_WordRange& run, co
     if (!word) continue;
     const size_t mark = i++;
     if (!IsThaiMarkAbove(letters[mark])) continue;
-    const char16_t behind =
-        i < letters.size() ? letters[i] : text.GetCharacter(text.GetNextWordPlace(it.GetAt()));
-    const uint32_t code =
-        CodeOfThaiMark(font, letters[mark], PlaceOfThaiMark(letters, mark, behind), word->props.char_code);
+    // Its circle may be a part of its glyph or not: some files call the plain vowel SARA AM, too.
+    const bool is_before_sara_am =
+        i == letters.size() && text.GetCharacter(text.GetNextWordPlace(it.GetAt())) == kSaraAm;
+    const bool is_of_page =
+        word->props.on_page.glyph != 0 && PresentCodeOf(font, word, letters[mark]) != pdf::kNoCharCode;
+    if (is_before_sara_am && is_of_page) continue;
+    MarkPlace place = PlaceOfThaiMark(letters, mark);
+    if (is_before_sara_am && font.GetCharBox(font.CharCodeFromUnicode(kSaraAm)).left < 0)
+      place.is_raised = true;
+    const uint32_t code = CodeOfThaiMark(font, letters[mark], place, word->props.char_code);
     if (code != word->props.char_code)
       it.SetGlyph(word->font_index, code, word->continues_cluster, {}, /*shaped=*/false);
   }
