@@ -142,6 +142,7 @@ bool HoldsAnswersAboveQuestion(const RangeFacts& range) {
 }
 
 constexpr RangeVeto kSeveralLinesVetoes[] = {
+    {"list: it ends inside a matrix", EndsInsideMatrix},
     {"list: answers above a question", HoldsAnswersAboveQuestion, kFullOnly},
     {"list: it introduces another one", IntroducesAnotherList},
     {"list: the spacing", Fails<&Block::SpacingConsistent>},

@@ -53,6 +53,7 @@ bool EndsWithContentsEntry(const RangeFacts& range) {
 }
 
 constexpr RangeVeto kGateVetoes[] = {
+    {"it ends inside a matrix", EndsInsideMatrix},
     {"two captions", HasSecondCaption},
     {"a contents entry at the end", EndsWithContentsEntry},
     {"a table row", [](const RangeFacts& range) { return !ParagraphNoTabBreak(range.block, range.lines); },

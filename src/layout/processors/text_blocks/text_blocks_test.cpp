@@ -113,6 +113,24 @@ TEST_P(TextBlocksTest, WordsPaintedFromTheRightAreReadFromTheLeft) {
   EXPECT_EQ(TextOf(*page.Recognize().root).UTF8Encode(), "parts");
 }
 
+// "M = (a b; c d; e f)" below an item. Each bracket has two pieces, as those of formula editors do.
+TEST_P(TextBlocksTest, ItemsEndAboveMatrices) {
+  for (const char* const label : {"\\225", "a\\)"}) {
+    test::TestPage page(420, 330, GetParam());
+    page.AddFont("F", "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/Times-Roman>>");
+    page.AddFont("S", "<</Type/Font/Subtype/Type1/BaseFont/Symbol>>");
+    page.Draw("BT /F 11 Tf 60 260 Td (" + std::string(label) +
+              ") Tj 15 0 Td (The goals of each team against the others are written as a matrix) Tj "
+              "106 -21 Td (9) Tj 20 0 Td (2) Tj -20 -15 Td (8) Tj 20 0 Td (6) Tj -20 -15 Td (0) Tj "
+              "20 0 Td (9) Tj -78 15 Td (M =) Tj /S 22 Tf 30 5 Td (\\346) Tj 0 -22 Td (\\350) Tj "
+              "53 22 Td (\\366) Tj 0 -22 Td (\\370) Tj ET");
+    const CJXQDFLR_StructureElement& root = *page.Recognize().root;
+    const size_t texts = CollectDescendants(root, StructureType::kParagraph).size() +
+                         CollectDescendants(root, StructureType::kListItem).size();
+    EXPECT_EQ(texts, CollectDescendants(root, StructureType::kLine).size()) << label;
+  }
+}
+
 // A record for each range of lines that has a score.
 class FakeRecord final : public CJXQDFLR_TBPRecord {
  public:
