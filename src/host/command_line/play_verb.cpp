@@ -194,10 +194,12 @@ Step ReadClock(EventReader& event) {
   return [time](ScriptedHost& host) { host.now = time; };
 }
 
-template <bool (ScriptedHost::*kStep)()>
+template <bool (ScriptedHost::*kStep)(), bool (ScriptedHost::*kHasMore)() const>
 Step ReadHistory(EventReader& event) {
   return [all = event.Flag("all")](ScriptedHost& host) {
-    while ((host.*kStep)() && all) continue;
+    do {
+      (host.*kStep)();
+    } while (all && (host.*kHasMore)());
   };
 }
 
@@ -393,8 +395,8 @@ constexpr struct {
     {"menu", ReadMenu},
     {"clipboard", ReadClipboard},
     {"clock", ReadClock},
-    {"undo", ReadHistory<&ScriptedHost::Undo>},
-    {"redo", ReadHistory<&ScriptedHost::Redo>},
+    {"undo", ReadHistory<&ScriptedHost::Undo, &ScriptedHost::CanUndo>},
+    {"redo", ReadHistory<&ScriptedHost::Redo, &ScriptedHost::CanRedo>},
     {"close", ReadClose},
     {"bookmark", ReadBookmark},
     {"wait", ReadWait},

@@ -106,6 +106,8 @@ class ScriptedHost final : public pdf::FormHost {
   void Commit();                                      // leaves the field or text
   bool Undo();
   bool Redo();
+  bool CanUndo() const { return undo_.CanUndo(); }
+  bool CanRedo() const { return undo_.CanRedo(); }
   void ClosePage(int index);
   bool FollowBookmark(std::u16string_view title);  // false if there is none
   void Wait(int milliseconds);                     // while timers run

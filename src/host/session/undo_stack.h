@@ -33,6 +33,9 @@ class UndoStack final : public pdf::UndoRecorder {
     return true;
   }
 
+  bool CanUndo() const { return done_ > 0; }
+  bool CanRedo() const { return done_ < items_.size(); }
+
   // Takes back one step. False if there is none left, or if its target is gone: then nothing happens, for an
   // older change must not go in its place, and the next call goes on with that one.
   bool Undo() {

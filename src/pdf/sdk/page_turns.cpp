@@ -79,6 +79,7 @@ class PageTurns::Item final : public IJXQPDF_EditUndoRedo {
 
   bool Undo() override { return Return() && item_->Undo(); }
   bool Redo() override { return Return() && item_->Redo(); }
+  bool IsCovered() const override { return item_->IsCovered(); }
   bool CollectPageIndices(std::set<int>& pages) override {
     return !alive_.expired() && item_->CollectPageIndices(pages);
   }
