@@ -196,6 +196,7 @@ class Application {
       view_->OnLButtonDown(at, 0);
       view_->OnLButtonUp(at, 0);
     };
+    Editing().SetEditMode(pdf::EditMode::Annotations);  // while text is edited, fields get no clicks
     click();
     if (Editing().GetFocusAnnot()) return;
     Editing().SetEditMode(pdf::EditMode::Content);

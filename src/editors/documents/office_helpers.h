@@ -32,7 +32,8 @@ class OfficeHelpers : public pdf::DocumentHelpers {
   bool SetFieldFullName(const CVQZ_PDFAnnotHandle& widget, std::u16string_view name) override;
 };
 
-// All of a document that is open with these helpers.
+// All of a document that is open with these helpers. FormOf is not for helpers that override
+// MakeFormFillHolder: there, use CVQZ_PDFDocument::ShareFormFillEnvironment.
 CVQZ_PdfPageWatermarkEditor& WatermarksOf(CVQZ_PDFDocument& document);
 CVQZ_PdfPageBackgroundEditor& BackgroundsOf(CVQZ_PDFDocument& document);
 CVQZ_PdfPageHeaderFooterEditor& HeadersOf(CVQZ_PDFDocument& document);

@@ -190,7 +190,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   bool OnKeyDown(CPDFSDK_ViewPage& page, int key, pdf::EventFlags flags) override {
     return OnKeyDown(&page, key, flags);
   }
-  // Ignores control characters, since OnKeyDown has handled their keys.
+  // Takes Enter and Tab as text. Ignores other control characters, since OnKeyDown has handled their keys.
   bool OnChar(CPDFSDK_ViewPage& page, char32_t character, pdf::EventFlags flags) override;
   void OnViewClosing(CPDFSDK_ViewPage& page) override { ReleasePage(&page); }
   bool RouteEdit(CPDFSDK_ViewPage& page) override { return PageViewRunEditCommand(page); }

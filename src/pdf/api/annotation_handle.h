@@ -1,7 +1,11 @@
 #pragma once
 
 // An annotation and the page that it is on. Its page operations keep the page's "Annots", the annotation
-// list, the form and the page view in step; they need the page loaded. None of them repaints.
+// list, the form and the page view in step; they need the page loaded. None of them repaints, or records
+// anything for undo.
+//
+// A new one gets its dictionary ("Subtype", "Rect", "Contents", "C"; highlights also "QuadPoints") from
+// Create, its place from Insert, and then its look from GenerateAppearance.
 //
 // A handle may be kept through unloading, and is empty once its page or its document has gone. To move an
 // annotation, Detach it and Insert it.
@@ -57,12 +61,13 @@ class CVQZ_PDFAnnotHandle {
   float GetBorderWidth() const;
 
   bool HasNormalAppearance() const;
-  // Stores a new appearance. False if there is none afterwards.
+  // Stores a new appearance. To be called after each change of colour, text or place. False if there is none
+  // afterwards.
   bool GenerateAppearance(pdf::CaretRect caret = pdf::CaretRect::Kept);
   bool RegenerateWidgetAppearance();
 
   // Puts the annotation on a page. An index that is negative or past the end appends. Returns the position,
-  // or -1 with the annotation on no page.
+  // or -1 with the annotation on no page: those of dynamic XFA forms take none.
   int Insert(const pdf::PagePtr& page, int index = -1);
   bool Detach(pdf::KeepRemoved keep = pdf::KeepRemoved::No);
   // Removes the annotation for good, with its popup. What only it used, such as its icon, is no longer saved.

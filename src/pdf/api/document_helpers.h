@@ -110,6 +110,7 @@ struct HostCallbacks {
   std::function<void(int page_index, const CJXQ_FloatRect& caret)> on_caret_moved{};
   std::function<std::u16string()> get_clipboard_text{};
   std::function<bool(std::u16string_view text)> set_clipboard_text{};
+  // Returns the command of the item that was chosen, or 0.
   std::function<int(const std::vector<MenuItem>& items, int page_index, CJXQ_PointF at)> show_menu{};
   std::function<std::u16string(int index)> get_menu_label{};
   std::function<bool()> undo{};  // chosen in the menu of a text field

@@ -41,6 +41,7 @@ class CPDFSDK_ViewPage : public pdf::ShownPage, public pdf::Removable {
   }
 
   // ---- Annotations ----
+  // With the fields of XFA forms, which the next two leave out.
   const std::vector<std::unique_ptr<CPDFSDK_Annot>>& GetAnnots() const { return annots_; }
   int PageViewGetAnnotCount() const;
   CPDFSDK_Annot* PageViewGetAnnotByIndex(int index) const;

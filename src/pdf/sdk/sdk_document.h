@@ -58,6 +58,8 @@ class CPDFSDK_FormFillDoc {
 
   int GetPageCount() const;
   void SetChanged();
+  // Returns whether a field's value has changed, or a text box among the notes. It does not tell of pages
+  // edited in Content mode, of other notes, or of what is still being typed. Saving does not reset it.
   bool IsDocumentChanged() const;
   // Returns whether the user may do any of this; see ISO 32000-1, table 22.
   bool CheckPermission(uint32_t permissions) const;
@@ -85,6 +87,8 @@ class CPDFSDK_FormFillDoc {
   CPDFSDK_Annot* GetFocusAnnot() const { return focus_; }
   // Both return whether the focus has changed as asked: what has it may refuse to let go.
   bool FormFillEnvSetFocusAnnot(CPDFSDK_Annot* annot, pdf::EventFlags flags = 0);
+  // Returns false also when nothing had the focus. A value that a script refuses is dropped, and does not
+  // keep the focus unless the script asks for that.
   bool KillFocusAnnot(pdf::EventFlags flags = 0);
   void ForgetFocus(const CPDFSDK_Annot& annot);
 
