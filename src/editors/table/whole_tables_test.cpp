@@ -590,6 +590,28 @@ TEST(WholeTables, ANewColumnDoesNotCoverWhatStandsBesideTheTable) {
   }
 }
 
+TEST(WholeTables, RulesOfDotsStayDotsWhenARowGoes) {
+  std::ostringstream content;
+  content << "1 J [0 2] 0 d ";
+  for (const float y : {700, 670, 640, 610}) content << "50 " << y << " m 250 " << y << " l S ";
+  content << "0 J [] 0 d ";
+  for (const float x : {50, 150, 250}) content << x << " 610 m " << x << " 700 l S ";
+  content
+      << "BT /F1 10 Tf 55 681 Td (Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 0 Td (Dogwood) Tj "
+         "-100 -30 Td (Elm) Tj 100 0 Td (Fir) Tj ET";
+  TableSession session(TableSession::Drawn::Here, content.str());
+  session.Select(1, 0, 1, 0);
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kDeleteRows),
+                                            &session.view));
+  int dotted = 0;
+  for (const auto& object : session.page().GetObjects()) {
+    if (!object->IsPath() || !object->stroke_style || object->stroke_style->dashes.empty()) continue;
+    EXPECT_EQ(object->stroke_style->line_cap, pdf::LineCap::Round);
+    ++dotted;
+  }
+  EXPECT_GT(dotted, 0);
+}
+
 // A frame with round corners grows with its table, and a small drawing near the end of a cell is not
 // stretched.
 TEST(WholeTables, FramesGrowAndDrawingsKeepTheirShape) {

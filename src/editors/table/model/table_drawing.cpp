@@ -136,9 +136,9 @@ std::unique_ptr<CJXQPDF_PageObject> TableDrawing::MakeObject(const Shape& shape)
     path.LineTo(from.x, from.y);
     path.CloseFigure();
   }
-  auto object = CreatePathObject(path.points(), shape.line_width,
-                                 shape.is_dashed ? pdf::LineCap::Butt : pdf::LineCap::Square,
-                                 pdf::LineJoin::Miter, color);
+  auto object =
+      CreatePathObject(path.points(), shape.line_width, shape.is_dashed ? dash_cap_ : pdf::LineCap::Square,
+                       pdf::LineJoin::Miter, color);
   if (!is_line) return object;
   object->fill_rule = pdf::FillRule::None;
   object->stroke = true;
@@ -188,6 +188,7 @@ void TableDrawing::SetOriginals(const CJXQPDF_TableEditHandle& table, PageObject
   for (const CJXQPDF_PageObject* const original : originals_) {
     if (!original->stroke_style || original->stroke_style->dashes.empty()) continue;
     dashes_ = original->stroke_style->dashes;
+    dash_cap_ = original->stroke_style->line_cap;
     return;
   }
 }

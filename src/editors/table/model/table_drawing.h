@@ -16,7 +16,10 @@ class CJXQPDF_TableEditHandle;
 class TableDrawing {
  public:
   // Copies the dashes of another table.
-  void CopyLook(const TableDrawing& other) { dashes_ = other.dashes_; }
+  void CopyLook(const TableDrawing& other) {
+    dashes_ = other.dashes_;
+    dash_cap_ = other.dash_cap_;
+  }
   // Sets the rulings and fills that the page contains, and what else is drawn in the cells and belongs to
   // nothing. The cells must be complete.
   void SetOriginals(const CJXQPDF_TableEditHandle& table, std::vector<CJXQPDF_PageObject*> originals,
@@ -70,6 +73,7 @@ class TableDrawing {
   editors::ObjectLoan loan_;                    // the originals while others replace them
   editors::ObjectLoan removed_objects_;         // all that drew the table, while that is deleted
   std::vector<float> dashes_ = {1.44f, 0.48f};  // or those of the originals
+  pdf::LineCap dash_cap_ = pdf::LineCap::Butt;  // dots are dashes without length that have round caps
   Layer fills_, rulings_;
   bool shown_ = false;
   bool replaced_ = false;  // new rulings and fills stand in for the originals
