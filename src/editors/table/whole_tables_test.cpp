@@ -590,6 +590,21 @@ TEST(WholeTables, ANewColumnDoesNotCoverWhatStandsBesideTheTable) {
   }
 }
 
+TEST(WholeTables, ColumnsThatGetOneWidthDoNotCoverWhatStandsBesideTheTable) {
+  TableSession session(
+      TableSession::Drawn::Here,
+      "50 670 140 30 re S 190 670 40 30 re S 50 640 140 30 re S 190 640 40 30 re S BT /F1 10 Tf "
+      "55 681 Td (Alder and some birches) Tj 140 0 Td (12) Tj -140 -30 Td (Cedar) Tj 140 0 Td (9) "
+      "Tj 55 0 Td (Next) Tj ET");
+  const std::string first = session.ContentAtRest();
+  session.Select(0, 0, 0, 1);
+  TableCommandRecord record(command::kColumnWidth);
+  record.distribute_columns = true;
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+  EXPECT_LT(session.table().GetObjectRect().right, 245);
+  session.ExpectUndoAndRedo(first);
+}
+
 TEST(WholeTables, RulesOfDotsStayDotsWhenARowGoes) {
   std::ostringstream content;
   content << "1 J [0 2] 0 d ";

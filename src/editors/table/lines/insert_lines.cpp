@@ -13,12 +13,10 @@
 using base::Axis;
 using base::Side;
 
-// Returns how far a table can reach to the right before it leaves the page or covers what stood beside it.
-static float FindRightLimit(const CJXQPDF_TableEditor& editor, const CJXQPDF_TableEditHandle& table,
-                            const CJXQ_FloatRect& old_rect) {
+float TableOperationContext::FindRightLimit(const Table& table, const CJXQ_FloatRect& old_rect) const {
   constexpr float kTouching = 1;
   float limit = std::max(table.GetPDFPage()->GetBBox().right - editors::kLeastMargin, old_rect.right);
-  for (const editors::Neighbour& neighbour : editor.GetNeighbours(table)) {
+  for (const editors::Neighbour& neighbour : editor_.GetNeighbours(table)) {
     const CJXQ_FloatRect& box = neighbour.on_page;
     const bool is_beside = box.left > old_rect.right - kTouching && box.bottom < old_rect.top - kTouching &&
                            box.top > old_rect.bottom + kTouching;
@@ -92,7 +90,7 @@ void TableOperationContext::KeepInItsRoom(Table& table, int new_column, const CJ
                                           Undoable undoable) {
   constexpr float kNarrow = 16;
   const CJXQ_FloatRect rect = table.GetObjectRect();
-  const float beyond = rect.right - FindRightLimit(editor_, table, old_rect);
+  const float beyond = rect.right - FindRightLimit(table, old_rect);
   if (beyond < editors::kTolerance) return;
   const float growth = rect.Width() - old_rect.Width(), slack = GetTotalColumnSlack(table);
   const float excess = slack - growth >= editors::kTolerance ? growth : std::min(beyond, slack);

@@ -82,10 +82,10 @@ bool TableOperationContext::Distribute(Table* table, Axis axis) {
   if (changes.empty()) return false;
   const float average = total / static_cast<float>(changes.size());
   float wanted = std::max(smallest, average);
-  const float right = table->GetObjectRect().right, page_right = table->GetPDFPage()->GetBBox().right;
-  // Keep the table on the page, even if some texts get more lines.
-  if (axis == Axis::X &&
-      right + wanted * static_cast<float>(changes.size()) - total > std::max(right, page_right))
+  const CJXQ_FloatRect rect = table->GetObjectRect();
+  // Keep the table on the page and off its neighbours, even if some texts get more lines.
+  if (axis == Axis::X && wanted > average &&
+      rect.right + wanted * static_cast<float>(changes.size()) - total > FindRightLimit(*table, rect))
     wanted = average;
   for (auto& [line, size] : changes) size = wanted - size;
   TableChange change(editor_, table);

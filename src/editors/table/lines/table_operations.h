@@ -84,6 +84,9 @@ class TableOperationContext {
     return AddLine(table, base::Axis::X, column, before);
   }
 
+  // Returns how far a table can reach to the right before it leaves the page or covers what stood beside it.
+  float FindRightLimit(const Table& table, const CJXQ_FloatRect& old_rect) const;
+
   // ---- Deleting; delete_lines.cpp. The table is deleted with its last row or column. ----
   bool DeleteSelectedRows(CJXQPDF_EditHandle* handle) { return DeleteSelected(handle, base::Axis::Y); }
   bool DeleteSelectedColumns(CJXQPDF_EditHandle* handle) { return DeleteSelected(handle, base::Axis::X); }
