@@ -605,6 +605,30 @@ TEST(WholeTables, ColumnsThatGetOneWidthDoNotCoverWhatStandsBesideTheTable) {
   session.ExpectUndoAndRedo(first);
 }
 
+TEST(WholeTables, RowsThatGetOneHeightStayOnThePage) {
+  std::ostringstream content;
+  content << "50 100 100 60 re S BT /F1 10 Tf 12 TL 55 148 Td (Alder) Tj T* (Birch) Tj T* (Cedar) Tj T* "
+             "(Dogwood) Tj ET ";
+  int bottom = 100;
+  for (const int height : {28, 20, 20, 14}) {
+    bottom -= height;
+    content << "50 " << bottom << " 100 " << height << " re S BT /F1 10 Tf 55 " << bottom + 4
+            << " Td (Elm) Tj ET ";
+  }
+  TableSession session(TableSession::Drawn::Here, content.str());
+  const std::string first = session.ContentAtRest();
+  session.Select(0, 0, 4, 0);
+  TableCommandRecord record(command::kRowHeight);
+  record.distribute_rows = true;
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+  EXPECT_GT(session.table().GetObjectRect().bottom, 0);
+  // The first row needs more than its share, and the others have one height.
+  for (const int row : {2, 3, 4})
+    EXPECT_NEAR(session.table().CellAt(row, 0)->GetRect().Height(),
+                session.table().CellAt(1, 0)->GetRect().Height(), 0.1);
+  session.ExpectUndoAndRedo(first);
+}
+
 TEST(WholeTables, RulesOfDotsStayDotsWhenARowGoes) {
   std::ostringstream content;
   content << "1 J [0 2] 0 d ";

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <set>
 
 #include "editors/manager/grips.h"
 #include "editors/table/lines/edge_moves.h"
@@ -70,24 +72,37 @@ bool TableOperationContext::Distribute(Table* table, Axis axis) {
   if (!CJXQPDF_TableEditor::AsTableHandle(table) || !editor_.SelectHandle(table, true)) return false;
   const TableAxis along(*table, axis);
   const TableCellSelection::Lines selected = table->selection.CollectRowsAndColumns();
-  std::map<int, float> changes;  // first the sizes, then by how much they change
-  float total = 0, smallest = 0;
+  std::map<int, float> changes;                // first the sizes, then by how much they change
+  std::multiset<float, std::greater<>> least;  // what the contents need
+  float total = 0;
   for (const int each : axis == Axis::X ? selected.columns : selected.rows) {
     const ShownLine line = ShownLine::At(along, each);
     const float size = line.SizeIn(along);
     if (!changes.emplace(line.first, size).second) continue;
     total += size;
-    smallest = std::max(smallest, std::trunc(size - GetShrinkLimit(*table, axis, line.first)));
+    least.insert(size - GetShrinkLimit(*table, axis, line.first));
   }
   if (changes.empty()) return false;
-  const float average = total / static_cast<float>(changes.size());
-  float wanted = std::max(smallest, average);
+  auto count = static_cast<float>(changes.size());
+  float wanted = std::max(std::trunc(*least.begin()), total / count);
   const CJXQ_FloatRect rect = table->GetObjectRect();
+  const float growth = wanted * count - total;
   // Keep the table on the page and off its neighbours, even if some texts get more lines.
-  if (axis == Axis::X && wanted > average &&
-      rect.right + wanted * static_cast<float>(changes.size()) - total > FindRightLimit(*table, rect))
-    wanted = average;
-  for (auto& [line, size] : changes) size = wanted - size;
+  if (axis == Axis::X && growth > 0 && rect.right + growth > FindRightLimit(*table, rect))
+    wanted = total / count;
+  // Rows can't do that: the highest stay as they are, and the others share the rest.
+  const bool keeps_highest =
+      axis == Axis::Y && growth > 0 && rect.bottom - growth < table->GetPDFPage()->GetBBox().bottom;
+  if (keeps_highest) {
+    wanted = total / count;
+    for (const float size : least) {
+      if (size <= wanted || count <= 1) break;
+      total -= size;
+      wanted = total / --count;
+    }
+  }
+  for (auto& [line, size] : changes)
+    size = keeps_highest ? std::max(wanted - size, -GetShrinkLimit(*table, axis, line)) : wanted - size;
   TableChange change(editor_, table);
   if (!change) return false;
   ChangeSizes(along, std::move(changes), Undoable::Yes);
