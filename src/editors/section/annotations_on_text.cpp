@@ -137,7 +137,8 @@ void AnnotationsOnText::OnMoved(CJXQ_PointF by) {
   }
 }
 
-void AnnotationsOnText::Follow(const TurnedBox& box, base::FunctionRef<void(CJXQPDF_Annot&)> on_moved) {
+void AnnotationsOnText::Follow(const TurnedBox& box,
+                               base::FunctionRef<void(CJXQPDF_Annot&, const CJXQ_FloatRect& area)> on_moved) {
   if (followers_.empty()) return;
   const std::vector<PlacedWord> words = ShownWordsOf(text_);
   for (const auto& follower : followers_) {
@@ -162,8 +163,9 @@ void AnnotationsOnText::Follow(const TurnedBox& box, base::FunctionRef<void(CJXQ
     const CJXQ_PointF rounded{std::round(way.x * kSteps) / kSteps, std::round(way.y * kSteps) / kSteps};
     const bool has_moved = MoveTo(*follower, stays ? CJXQ_PointF{} : rounded, keeps_shape);
     if (!keeps_shape) Cover(*follower, covered, box.ToPage());
-    follower->last_rect = AnnotGetRectFromDict(*follower->annot);
-    if (has_moved || !keeps_shape) on_moved(*follower->annot);
+    CJXQ_FloatRect area = std::exchange(follower->last_rect, AnnotGetRectFromDict(*follower->annot));
+    area.UnionNonEmpty(follower->last_rect);
+    if (has_moved || !keeps_shape) on_moved(*follower->annot, area);
   }
 }
 

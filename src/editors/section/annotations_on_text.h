@@ -26,8 +26,9 @@ class AnnotationsOnText {
   bool Has(const void* dictionary) const;  // of an annotation
 
   // Brings the annotations to where their words stand now that the text was set anew, moved or turned. Where
-  // these stand as at first, it has its first shape too.
-  void Follow(const TurnedBox& box, base::FunctionRef<void(CJXQPDF_Annot&)> on_moved);
+  // these stand as at first, it has its first shape too. `area` is where an annotation was and is now.
+  void Follow(const TurnedBox& box,
+              base::FunctionRef<void(CJXQPDF_Annot&, const CJXQ_FloatRect& area)> on_moved);
   // Somebody has moved the text, and all that lies on it, by a way on the page.
   void OnMoved(CJXQ_PointF by);
 

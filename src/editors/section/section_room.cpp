@@ -96,8 +96,10 @@ void Section::TakeCompanionsAlong() {
       lines_on_words_.Follow(edit_.GetVariableText(), GetTurnedBox(), *GetPDFPage());
   if (have_bullets_moved || have_lines_changed) RepaintPageArea(page_view_, {}, 0);
   if (annotations_on_text_) {
-    annotations_on_text_->Follow(
-        GetTurnedBox(), [&](CJXQPDF_Annot& annot) { editors::TellAnnotationMoved(*page_view_, annot); });
+    annotations_on_text_->Follow(GetTurnedBox(), [&](CJXQPDF_Annot& annot, const CJXQ_FloatRect& area) {
+      editors::TellAnnotationMoved(*page_view_, annot);
+      RepaintPageArea(page_view_, area, 0);  // it may reach beyond the text
+    });
   }
   reached_.clear();
   for (const pdf::AnnotPtr& annot : GetAnnotationsOnText())

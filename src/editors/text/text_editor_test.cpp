@@ -149,6 +149,7 @@ struct NotedSession : test::EditSession {
         text(Handle(0)),
         editor(dynamic_cast<CJXQPDF_TextEditor&>(*manager().GetEditorByKind(editors::Kind::Text))) {}
   CJXQ_FloatRect Place() const { return note->GetDict().GetRectFor("Rect"); }
+  void RepaintRect(IJXQ_Page&, const CJXQ_FloatRect& area) override { repainted.UnionNonEmpty(area); }
   std::string ContentAtRest() {
     manager().DeselectAllOnPage(&view);
     return Content();
@@ -157,10 +158,11 @@ struct NotedSession : test::EditSession {
   const std::shared_ptr<CJXQPDF_Annot> note;
   CJXQPDF_EditHandle& text;
   CJXQPDF_TextEditor& editor;
+  CJXQ_FloatRect repainted;
 };
 
 TEST(TextEditor, ANoteFollowsItsWordAlsoIfItCameAfterTheFirstEdit) {
-  NotedSession session("70 146 92 160");  // on "quay"
+  NotedSession session("70 146 130 160");  // on "quay", and beyond
   const auto type = [&](char32_t letter) {
     session.Click({21, 154});
     session.view.OnChar(letter, 0);
@@ -169,8 +171,10 @@ TEST(TextEditor, ANoteFollowsItsWordAlsoIfItCameAfterTheFirstEdit) {
   ASSERT_TRUE(session.view.PageViewDeleteAnnot(*session.note));
   type('W');
   ASSERT_TRUE(session.view.PageViewRestoreAnnot(session.note));
+  session.repainted = {};
   type('W');
   EXPECT_NEAR(session.Place().left, 79.4, 0.1) << "by the width of a letter";
+  EXPECT_TRUE(session.repainted.ContainsRect(session.Place()));
 }
 
 TEST(TextEditor, ANoteAndARuleStayWhenATextLeavesThemAgain) {
