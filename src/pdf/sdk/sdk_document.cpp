@@ -187,7 +187,12 @@ bool CPDFSDK_FormFillDoc::KillFocusAnnot(pdf::EventFlags flags) {
 // ---- Editing of pages ----
 
 void CPDFSDK_FormFillDoc::SetEditMode(pdf::EditMode mode) {
-  if (std::exchange(edit_mode_, mode) != mode) EndPageEditing();
+  if (edit_mode_ == mode) return;
+  const pdf::EventScope scope;
+  // Its keys go to the page from now on, and other fields calculate with what was typed.
+  if (mode != EditMode::Annotations && mode != EditMode::Boxes) KillFocusAnnot();
+  edit_mode_ = mode;
+  EndPageEditing();
 }
 
 void CPDFSDK_FormFillDoc::SetEditTool(int tool) {

@@ -35,4 +35,17 @@ TEST(SdkDocument, OldEncryptionHasNoRightsOfTheirOwnForFormsAndReadingAloud) {
   }
 }
 
+TEST(SdkDocument, AFieldKeepsWhatWasTypedBeforeThePageIsEdited) {
+  test::PdfBuilder pdf;
+  const std::string field = pdf.Add("<</Subtype/Widget/T(sum)/FT/Tx/F 4/Rect[20 20 90 40]/DA(/F 9 Tf)>>");
+  pdf.AddPage("", "/Annots[" + field + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
+  test::FormSession session(pdf.Build());
+  CPDFSDK_ViewPage& view = session.Open(0);
+  session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"sum"));
+  view.OnChar('7', 0);
+  session.sdk().SetEditMode(pdf::EditMode::Content);
+  EXPECT_EQ(session.Value(u"sum"), u"7");
+}
+
 }  // namespace
