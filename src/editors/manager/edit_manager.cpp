@@ -427,6 +427,7 @@ void CJXQPDF_EditManager::EndEditing(CPDFSDK_ViewPage& page) {
     return;
   }
   EndInteraction();
+  DeselectAllOnPage(&page);  // names the areas of the texts that go back to the page
   ForgetPage(&page);
 }
 

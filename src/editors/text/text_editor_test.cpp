@@ -198,13 +198,21 @@ TEST(TextEditor, EachTextThatGoesBackToThePageIsRepainted) {
   struct RepaintSession : TextSession {
     void RepaintRect(IJXQ_Page&, const CJXQ_FloatRect& area) override { repainted.UnionNonEmpty(area); }
     CJXQ_FloatRect repainted;
-  } session;
-  CJXQPDF_EditHandle* const block = session.Block(u"Third");
-  ASSERT_TRUE(session.editor().SelectHandle(block, /*notify=*/false));
-  session.manager().SetFocusHandle(session.Block(u"First"));
-  session.repainted = {};
-  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
-  EXPECT_TRUE(session.repainted.ContainsRect(block->GetObjectRect(/*expand=*/false)));
+  };
+  for (const bool mode_ends : {false, true}) {
+    SCOPED_TRACE(mode_ends);
+    RepaintSession session;
+    CJXQPDF_EditHandle* const block = session.Block(u"Third");
+    ASSERT_TRUE(session.editor().SelectHandle(block, /*notify=*/false));
+    session.manager().SetFocusHandle(session.Block(u"First"));
+    session.repainted = {};
+    if (mode_ends) {
+      session.sdk().SetEditMode(pdf::EditMode::Annotations);
+    } else {
+      session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+    }
+    EXPECT_TRUE(session.repainted.ContainsRect(block->GetObjectRect(/*expand=*/false)));
+  }
 }
 
 TEST(TextEditor, AResizedTextReturnsToItsPlaceHoweverOftenThatIsUndone) {
