@@ -274,6 +274,22 @@ TEST(Edit, TextThatIsThereStaysWhereItIsWhenTallerLettersAreTyped) {
   EXPECT_FLOAT_EQ(baselines()[0] - baselines()[1], 2 * distance);
 }
 
+// TeX draws the accent first and the letter below it.
+TEST(Edit, AccentsStayOnTheirLettersInAnotherSize) {
+  TestEdit edit(100, {}, /*rich=*/true);
+  std::vector<CJXQPVT_Word> words;
+  for (const char16_t letter : std::u16string_view(u"h\u00B4e"))
+    words.push_back({.character = letter, .code_point = letter, .props = {.font_index = 0, .font_size = 10}});
+  words[1].props.extra_advance = -5;  // the width of a letter
+  edit.InsertWords(words);
+  edit.SelectAll();
+  edit.SetRichFontSize(20);
+  std::vector<float> places;
+  for (auto it = edit.GetVariableText().GetIterator(); it.NextWord();) places.push_back(it.GetWord()->x);
+  ASSERT_EQ(places.size(), 3u);
+  EXPECT_FLOAT_EQ(places[1], places[2]);
+}
+
 TEST(Edit, WordsStayBoldAndItalicInAnotherFamily) {
   using namespace pdf::word_style;
   const struct {

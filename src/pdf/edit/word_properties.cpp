@@ -36,7 +36,10 @@ bool AssignSize(CJXQPVT_WordProps& props, float size) {
   constexpr float kLargest = 1638;
   if (size < 1 && size < props.font_size) return false;
   if (size > kLargest && size > props.font_size) return false;
-  if (!Assign(props.font_size, size)) return false;
+  const float old_size = std::exchange(props.font_size, size);
+  if (old_size == size) return false;
+  // Accents stay on their letters, and words as close to each other; a wider gap sets columns apart.
+  if (std::abs(props.extra_advance) < old_size) props.extra_advance *= size / old_size;
   if (props.render_mode == 2) props.stroke_width = size * kBoldStroke;
   return true;
 }
