@@ -31,7 +31,7 @@ bool CJXQPDF_GroupRedoUndo::Redo() {
   return RunAll(order, &IJXQPDF_EditUndoRedo::Redo);
 }
 
-// Only the last item repaints. Returns false if the targets of all items are gone; an empty group succeeds.
+// Repaints once, at the end. Returns false if the targets of all items are gone; an empty group succeeds.
 bool CJXQPDF_GroupRedoUndo::RunAll(const std::vector<IJXQPDF_EditUndoRedo*>& order,
                                    bool (IJXQPDF_EditUndoRedo::*step)()) const {
   if (order.empty()) return true;
@@ -40,7 +40,10 @@ bool CJXQPDF_GroupRedoUndo::RunAll(const std::vector<IJXQPDF_EditUndoRedo*>& ord
   system.SuspendRepaint();
   for (size_t i = 0; i + 1 < order.size(); ++i) has_done_any = (order[i]->*step)() || has_done_any;
   system.ResumeRepaint();
-  return (order.back()->*step)() || has_done_any;
+  const auto held_back = system.GetHeldBack();  // the last item may change less than those before it
+  has_done_any = (order.back()->*step)() || has_done_any;
+  for (const auto& [page, area] : held_back) system.RepaintRect(page, area);
+  return has_done_any;
 }
 
 bool CJXQPDF_GroupRedoUndo::CollectPageIndices(std::set<int>& pages) {

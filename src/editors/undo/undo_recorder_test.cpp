@@ -44,4 +44,32 @@ TEST(UndoRecorder, GroupsAreOneStepInTheirOrder) {
   }
 }
 
+TEST(UndoRecorder, WhatAnyItemOfAGroupChangesIsRepainted) {
+  struct Session : test::EditSession {
+    using EditSession::EditSession;
+    void RepaintRect(IJXQ_Page&, const CJXQ_FloatRect& area) override { repainted.UnionNonEmpty(area); }
+    CJXQ_FloatRect repainted;
+  } session("");
+  struct PaintingItem final : CJXQPDF_EditUndoRedo {
+    PaintingItem(Session& session, const CJXQ_FloatRect& area) : session(session), area(area) {}
+    bool Undo() override {
+      session.environment->FormFillEnvRepaintRect(session.view.page, area);
+      return true;
+    }
+    bool Redo() override { return Undo(); }
+    Session& session;
+    const CJXQ_FloatRect area;
+  };
+  EditUndoRecorder& recorder = session.manager().GetUndoRecorder();
+  recorder.OpenGroup();
+  recorder.Record(std::make_unique<PaintingItem>(session, CJXQ_FloatRect{10, 20, 10, 20}));
+  recorder.Record(std::make_unique<PaintingItem>(session, CJXQ_FloatRect{30, 40, 30, 40}));
+  recorder.CloseGroup(/*reverse_undo=*/true, /*last_item_last=*/false);
+  const CJXQ_FloatRect both = {10, 40, 10, 40};
+  ASSERT_TRUE(session.undo.Undo());
+  EXPECT_EQ(std::exchange(session.repainted, {}), both);
+  ASSERT_TRUE(session.undo.Redo());
+  EXPECT_EQ(session.repainted, both);
+}
+
 }  // namespace

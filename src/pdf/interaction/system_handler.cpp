@@ -12,7 +12,9 @@ void CJXQ_SystemHandler::ReportPageRect(const pdf::ShownPage* view, const CJXQ_I
 }
 
 void CJXQ_SystemHandler::RepaintRect(IJXQ_Page* page, const CJXQ_FloatRect& rect) {
-  if (page && IsRepaintEnabled()) host_.RepaintRect(*page, rect);
+  if (!page) return;
+  if (IsRepaintEnabled()) return host_.RepaintRect(*page, rect);
+  held_back_[page].UnionNonEmpty(rect);
 }
 
 void CJXQ_SystemHandler::ReportControlRect(IJXQ_Page* page, const CJXQ_Matrix& control_to_page,

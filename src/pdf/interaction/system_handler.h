@@ -2,6 +2,8 @@
 
 // What controls see of the application. It belongs to the form-fill environment of a document.
 
+#include <map>
+
 #include "pdf/font/fonts/font_types.h"
 #include "pdf/interaction/field_event.h"
 #include "pdf/interaction/host_entries.h"
@@ -32,9 +34,13 @@ class CJXQ_SystemHandler {
   void ReportPageRect(const pdf::ShownPage* view, const CJXQ_IntRect& rect, pdf::RectSpace space);
   void RepaintRect(IJXQ_Page* page, const CJXQ_FloatRect& rect);
   // Until this is undone, nothing is repainted. Calls may lie inside each other.
-  void SuspendRepaint() { ++suspensions_; }
+  void SuspendRepaint() {
+    if (suspensions_++ == 0) held_back_.clear();
+  }
   void ResumeRepaint() { --suspensions_; }
   bool IsRepaintEnabled() const { return suspensions_ == 0; }
+  // What would have been repainted since the outermost suspension began: an area for each page.
+  const std::map<IJXQ_Page*, CJXQ_FloatRect>& GetHeldBack() const { return held_back_; }
 
   bool CanReportControlRect() const { return host_.WantsControlRects(); }
   void ReportControlRect(IJXQ_Page* page, const CJXQ_Matrix& control_to_page, const CJXQ_FloatRect& rect);
@@ -65,5 +71,6 @@ class CJXQ_SystemHandler {
  private:
   pdf::HostEntries& host_;
   int suspensions_ = 0;
+  std::map<IJXQ_Page*, CJXQ_FloatRect> held_back_;
   pdf::FontCharset charset_override_ = pdf::FontCharset::kDefault;
 };
