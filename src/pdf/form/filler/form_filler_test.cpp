@@ -179,11 +179,11 @@ TEST(FormFiller, ListsThatCommitAtOnceGoOn) {
     }
     // What a script makes of a choice is where the user goes on, and no leaving brings the choice back.
     session.scripts[u"V"] = [&](const ScriptEvent&) {
-      session.scripts.erase(u"V");
       session.scripts[u"count"] = [&](const ScriptEvent&) {
-        session.scripts.erase(u"count");
         session.Field(u"f150")->FormFieldSetOptionSelected(0, true, pdf::Notify::No);
+        session.scripts.erase(u"count");
       };
+      session.scripts.erase(u"V");  // this script itself, so it comes last
     };
     view.OnKeyDown(kDown, 0);
     session.sdk().KillFocusAnnot();
