@@ -10,6 +10,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/edit/text_format.h"
 #include "pdf/edit/xhtml/rich_content.h"
+#include "pdf/edit/xhtml/rich_text.h"
 #include "pdf/page/form.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
@@ -133,11 +134,10 @@ void SetLookOfEmptyNote(Note& note) {
 // Returns whether the annotation has more text than is shown. Many programs leave out the lines for which the
 // box has no room.
 bool HasMoreText(std::u16string_view text, std::span<const CJXQPVT_Word> shown) {
-  const auto is_letter = [](char16_t unit) { return unit > u' ' && unit != 0xA0; };
-  std::u16string all, letters;
-  std::ranges::copy_if(text, std::back_inserter(all), is_letter);
+  const std::u16string all = pdf::WithoutBlanks(text);
+  std::u16string letters;
   for (const CJXQPVT_Word& word : shown)
-    if (is_letter(word.character)) letters += word.character;
+    if (!pdf::IsMarkupBlank(word.character)) letters += word.character;
   return all.size() > letters.size() && all.starts_with(letters);
 }
 

@@ -71,6 +71,7 @@ class CJXQPDF_EditHandle : public std::enable_shared_from_this<CJXQPDF_EditHandl
   CPDFSDK_ViewPage* page;  // null only for a selection without members
   // The form on the page that contains the object; null if the object lies on the page itself.
   CJXQPDF_FormObject* form = nullptr;
+  CJXQ_Matrix matrix;  // from that form's space to the page's, as of the last event; see GetFormMatrix
   int form_depth = 0;  // 1 within a form
   uint32_t flags = 0;
   int layer = 0;                            // position in the drawing order; set by SetLayer
@@ -81,7 +82,7 @@ class CJXQPDF_EditHandle : public std::enable_shared_from_this<CJXQPDF_EditHandl
   bool Has(uint32_t any_of) const { return (flags & any_of) != 0; }
   CJXQPDF_EditHandle* GetOwner() const { return owner.lock().get(); }
   CJXQPDF_Page* GetPDFPage() const;   // null without a page
-  CJXQ_Matrix GetFormMatrix() const;  // from the space of `form`, which may be moved, to the page's
+  CJXQ_Matrix GetFormMatrix() const;  // asks the form, which a growing text may just have moved
   void SetTrackRect(const CJXQ_FloatRect& rect) { track_rect = rect; }
 
   virtual void SetLayer(int new_layer) { layer = new_layer; }

@@ -95,6 +95,11 @@ const EditHandleRegistry::Handles& EditHandleRegistry::GetPageHandles(const CPDF
   return found == pages_.end() ? kNone : found->second;
 }
 
+void EditHandleRegistry::FollowForms() {
+  for (const auto& [page, handles] : pages_)
+    for (const auto& handle : handles) handle->matrix = handle->GetFormMatrix();
+}
+
 bool EditHandleRegistry::RemoveHandle(const CJXQPDF_EditHandle* handle) {
   const auto page = handle ? pages_.find(handle->page) : pages_.end();
   if (page == pages_.end()) return false;

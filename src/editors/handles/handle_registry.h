@@ -67,6 +67,8 @@ class EditHandleRegistry {
   // Must be called after every event that may have moved something: the registry remembers all bounding
   // boxes.
   void ForgetBoxes() { boxes_.clear(); }
+  // Must be called at the end of such an event, so that handles know where their forms lie.
+  void FollowForms();
 
  private:
   CJXQPDF_EditHandle* HitLine(CPDFSDK_ViewPage* page, CJXQ_PointF point) const;

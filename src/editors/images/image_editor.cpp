@@ -155,6 +155,7 @@ bool CJXQPDF_ImageEditor::ReplaceImage(Handle* handle, const ImageCommandRecord&
     image->matrix = image->matrix * handle->GetFormMatrix().InverseOrIdentity();
     image->CalcBoundingBox();
     replacement->form = form;
+    replacement->matrix = form->matrix;
     replacement->form_depth = handle->form_depth;
   }
   replacement->object = image.get();

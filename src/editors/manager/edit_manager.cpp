@@ -62,7 +62,10 @@ EditScope::EditScope(CJXQPDF_EditManager& manager) : lock_(manager.GetMutex()), 
 
 EditScope::~EditScope() {
   if (manager_.scopes_ == 1) {
-    if (!manager_.keeps_boxes_) manager_.registry_.ForgetBoxes();
+    if (!manager_.keeps_boxes_) {
+      manager_.registry_.ForgetBoxes();
+      manager_.registry_.FollowForms();
+    }
     for (CPDFSDK_ViewPage* const page : std::exchange(manager_.stale_frames_, {})) manager_.ShowFrames(*page);
   }
   --manager_.scopes_;

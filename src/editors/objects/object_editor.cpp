@@ -68,6 +68,7 @@ IJXQPDF_EditorBase::HandlePtr ObjectEditor::HandleOf(CPDFSDK_ViewPage& page, CJX
   static_cast<CJXQPDF_ObjectEditHandle&>(*handle).object = &object;
   if (form) {
     handle->form = form;
+    handle->matrix = form->matrix;
     handle->form_depth = 1;
   }
   return handle;

@@ -139,9 +139,13 @@ TEST(ObjectEditing, WhatIsPushedAsideIsFoundWhereItHasGone) {
     ContentSession session(place.form ? place.form : kObjects);
     CJXQPDF_EditHandle& handle = session.Handle(Kind::Image);
     CJXQ_FloatRect rect = handle.GetObjectRect();
-    handle.MoveBy({3, -20});
+    {
+      const editors::EditScope event(session.manager());
+      handle.MoveBy({3, -20});
+    }
     rect.Translate(3, -20);
     ExpectRect(handle.GetObjectRect(), rect);
+    EXPECT_EQ(handle.matrix, handle.form ? handle.form->matrix : CJXQ_Matrix());
   }
 }
 
@@ -318,7 +322,6 @@ TEST(ImageEditing, AMovedPictureOfAScanRestoresItsPartWhenItIsTakenBack) {
   EXPECT_TRUE(image.Has(editors::handle_flag::kRestoreState));
 }
 
-// As on the page: the fill doesn't show through the inner half of a faint outline.
 TEST(ImageEditing, TheTransparentColorOfAPictureStaysUnseenInCopies) {
   test::PdfBuilder pdf;
   const std::string image = pdf.AddStream(
@@ -335,6 +338,7 @@ TEST(ImageEditing, TheTransparentColorOfAPictureStaysUnseenInCopies) {
   EXPECT_EQ(copy->GetPixel(1, 0), 0xFF0000FF);
 }
 
+// As on the page: the fill doesn't show through the inner half of a faint outline.
 TEST(PathEditing, APictureOfAPathShowsFillAndOutlineAsOne) {
   ContentSession session(kFaintSquare);
   const auto picture = RenderPathsToBitmap({&session.Handle(Kind::Path)});

@@ -183,15 +183,18 @@ TEST(FreeText, AForeignNoteKeepsItsLookAndComesBackWhole) {
   EXPECT_FALSE(session.Entries().KeyExist("RC"));
 }
 
+// An appearance stream that another program has written.
+std::string StoredLook(int height, const std::string& content) {
+  return "<</Subtype/Form/BBox[0 0 100 " + std::to_string(height) +
+         "]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Length " +
+         std::to_string(content.size()) + ">>stream\n" + content + "\nendstream";
+}
+
 // Some programs name a colour in "C" that they do not paint.
 TEST(FreeText, GetsNoGroundThatItDidNotHave) {
-  const std::string content = "BT /F 10 Tf 1 0 0 rg 4 28 Td (Red words) Tj ET";
   NoteSession session(
       0, "<</Subtype/FreeText/Rect[50 100 150 140]/C[1 0 0]/DA(/Helv 10 Tf 1 0 0 rg)/AP<</N 4 0 R>>>>",
-      {"<</Subtype/Form/BBox[0 0 100 "
-       "40]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>"
-       "/Length " +
-       std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
+      {StoredLook(40, "BT /F 10 Tf 1 0 0 rg 4 28 Td (Red words) Tj ET")});
   session.host.Click(0, {70, 132});
   session.host.Press(pdf::key::kEnd);
   session.host.Type(u"!");
@@ -354,14 +357,11 @@ TEST(FreeText, OnTheBarePageHasRoomForItsAccents) {
 }
 
 TEST(FreeText, OnTheBarePageGoesOnWrappingWhereItsLinesEnded) {
-  const std::string content = "BT /F 10 Tf 4 28 Td (Some words that) Tj 0 -12 Td (take two lines) Tj ET";
   NoteSession session(
       0,
       "<</Subtype/FreeText/IT/FreeTextTypewriter/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)"
       "/Contents(Some words that take two lines)/AP<</N 4 0 R>>>>",
-      {"<</Subtype/Form/BBox[0 0 100 40]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
-       ">>>>>>/Length " +
-       std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
+      {StoredLook(40, "BT /F 10 Tf 4 28 Td (Some words that) Tj 0 -12 Td (take two lines) Tj ET")});
   session.host.Click(0, {70, 132});
   session.host.Press(pdf::key::kEnd, pdf::kCtrlKey);
   session.host.Type(u"!");
@@ -466,13 +466,10 @@ TEST(FreeText, LooksAsTheApplicationHasChangedIt) {
 }
 
 TEST(FreeText, KeepsTheLinesForWhichItsBoxHasNoRoom) {
-  const std::string content = "BT /F 12 Tf 0 g 2 7 Td (Leave the parcel) Tj ET";
   NoteSession session(0,
                       "<</Subtype/FreeText/Rect[50 102 150 120]/DA(/Helv 12 Tf 0 g)"
                       "/Contents(Leave the parcel with Mr. Novak)/AP<</N 4 0 R>>>>",
-                      {"<</Subtype/Form/BBox[0 0 100 20]/Resources<</Font<</F<</Type/Font/Subtype/Type1"
-                       "/BaseFont/Helvetica>>>>>>/Length " +
-                       std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
+                      {StoredLook(20, "BT /F 12 Tf 0 g 2 7 Td (Leave the parcel) Tj ET")});
   session.host.Click(0, {70, 110});
   session.host.Press(pdf::key::kHome);
   session.host.Type(u"!");

@@ -7,12 +7,6 @@
 namespace pdf {
 namespace {
 
-std::u16string WithoutBlanks(std::u16string_view text) {
-  std::u16string letters(text);
-  std::erase_if(letters, IsMarkupBlank);
-  return letters;
-}
-
 // Finds the letters of a text that were there before, the longest stretches first.
 class LetterMatcher {
  public:
@@ -80,6 +74,12 @@ class LetterMatcher {
 };
 
 }  // namespace
+
+std::u16string WithoutBlanks(std::u16string_view text) {
+  std::u16string letters(text);
+  std::erase_if(letters, IsMarkupBlank);
+  return letters;
+}
 
 bool HasLettersOf(const RichText& rich, std::u16string_view text) {
   return WithoutBlanks(rich.text) == WithoutBlanks(text);

@@ -29,6 +29,7 @@ std::string WithoutDeclaration(std::string_view name, std::string_view style);
 
 // Programs write blanks in many ways, so texts are compared without them.
 constexpr bool IsMarkupBlank(char16_t unit) { return unit <= u' ' || unit == 0xA0; }
+std::u16string WithoutBlanks(std::u16string_view text);
 bool HasLettersOf(const RichText& rich, std::u16string_view text);
 // Returns the text in the styles of the one that it takes the place of. What is new looks like the letter
 // before it; a text that has nothing in common with the old one looks as that began.

@@ -6,6 +6,7 @@
 
 #include "pdf/core/objects/object.h"
 #include "pdf/core/objects/part_changes.h"
+#include "pdf/edit/xhtml/rich_text.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/appearance/widget_appearance.h"
 #include "pdf/form/model/form_control.h"
@@ -62,12 +63,6 @@ void SetColor(CJXQPDF_Dictionary& looks, const char* key, std::optional<uint32_t
   for (const int shift : {0, 8, 16}) parts.AddNumber(static_cast<float>(*color >> shift & 0xFF) / 255);
 }
 
-std::u16string LettersOf(std::u16string_view text) {
-  std::u16string letters(text);
-  std::erase_if(letters, [](char16_t unit) { return unit <= u' ' || unit == u'\xA0'; });
-  return letters;
-}
-
 std::u16string LettersOf(const CJXQPDF_Form& look) {
   std::u16string letters;
   for (const auto& object : look.GetObjects()) {
@@ -75,7 +70,7 @@ std::u16string LettersOf(const CJXQPDF_Form& look) {
     if (!text || !text->GetFont()) continue;
     for (const uint32_t code : text->GetCharCodes()) letters += text->GetFont()->UnicodeFromCharCode(code);
   }
-  return LettersOf(letters);
+  return WithoutBlanks(letters);
 }
 
 }  // namespace
@@ -115,7 +110,7 @@ bool ShowsValue(const CJXQPDF_FormControl& control) {
   if (!HasTypedValue(field.FormFieldGetPublicType()) && !field.IsChoice()) return true;
   const int option = field.FormFieldGetSelectionAt(0);
   const std::u16string value =
-      LettersOf(option >= 0 ? field.FormFieldGetOptionLabel(option) : field.FormFieldGetValue());
+      WithoutBlanks(option >= 0 ? field.FormFieldGetOptionLabel(option) : field.FormFieldGetValue());
   if (value.empty()) return true;
   const CJXQPDF_Dictionary* const appearances = control.GetWidget().GetDictFor("AP");
   CJXQPDF_Stream* const stored = appearances ? appearances->GetStreamFor("N") : nullptr;

@@ -27,6 +27,7 @@ base::Bytes PackSamples(const CJXQ_DIBitmap& bitmap) {
 
 base::Bytes Encode(const CJXQ_DIBitmap& bitmap, ImageCompression compression, int jpeg_quality,
                    CJXQPDF_Dictionary& image) {
+  if (compression == ImageCompression::None) return PackSamples(bitmap);
   const bool is_bilevel = bitmap.bits_per_pixel() == 1;
   if (is_bilevel || compression == ImageCompression::Lossy) {
     const IJXQ_HostCodecs& codecs = host::Codecs();
@@ -102,9 +103,11 @@ std::unique_ptr<CJXQPDF_Stream> BuildSoftMask(const CJXQ_DIBitmap& mask,
       components->AddNumber(level / 255.0f);
     }
   }
-  base::Bytes data =
-      Encode(mask, options.lossy_soft_mask ? ImageCompression::Lossy : ImageCompression::Lossless,
-             options.jpeg_quality, *image);
+  const bool is_plain = options.compression == ImageCompression::None && mask.bits_per_pixel() == 8;
+  const ImageCompression compression = options.lossy_soft_mask ? ImageCompression::Lossy
+                                       : is_plain              ? ImageCompression::None
+                                                               : ImageCompression::Lossless;
+  base::Bytes data = Encode(mask, compression, options.jpeg_quality, *image);
   return NewPdfStream(std::move(data), std::move(image));
 }
 

@@ -12,8 +12,9 @@ namespace pdf {
 
 // Either way 1-bit pictures become JBIG2 without loss. Should an encoder fail, Flate stands in.
 enum class ImageCompression : uint8_t {
-  Lossless,  // Flate
-  Lossy,     // JPEG
+  None = 0,      // plain samples
+  Lossy = 1,     // JPEG
+  Lossless = 2,  // Flate
 };
 
 struct ImageWriteOptions {

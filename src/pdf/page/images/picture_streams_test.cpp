@@ -208,6 +208,16 @@ TEST(PictureStreams, PicturesWithAlphaAreCompressed) {
   }
 }
 
+TEST(PictureStreams, SamplesStayPlainOnRequest) {
+  PictureOnPage picture;
+  CJXQPDF_Image& image = picture.image();
+  ASSERT_TRUE(BuildImageXObject(image, *Bitmap(DIB_Argb32, "33221180 665544FF"),
+                                {.compression = ImageCompression::None}));
+  EXPECT_FALSE(image.GetDict()->KeyExist("Filter"));
+  EXPECT_FALSE(image.GetDict()->GetStreamFor("SMask")->GetDict()->KeyExist("Filter"));
+  EXPECT_EQ(picture.ExtractPixels(), (Pixels{0x80112233, kSecond}));
+}
+
 TEST(PictureStreams, BilevelBitmapsWithAClearColorBecomeStencils) {
   const std::pair<Pixels, Pixels> cases[] = {{{0, kFirst}, {0, 255}}, {{kFirst, 0}, {255, 0}}};
   for (const auto& [palette, alphas] : cases) {
