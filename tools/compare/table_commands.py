@@ -5,7 +5,7 @@
 
 Each command runs on a table by itself; then somebody clicks elsewhere, undoes it, clicks, and does it again. Of a folder,
 N pages (60) are taken at random. --keep stores the edited files and their pictures. JOBS says how many programs run at
-once. Needs pdftotext, numpy and Pillow.
+once. Needs pdftotext, mutool, numpy and Pillow.
 """
 import argparse
 import collections
@@ -47,8 +47,8 @@ COMMANDS = {
     'align right': ('column', {'align': 32}),
     'align centre': ('all', {'align': 16}),
     'align middle': ('all', {'align': 2}),
-    'padding': ('all', {'padding': [4, 4, 4, 4]}),
-    'font size': ('all', {'font-size': 1.2}),
+    'padding': ('all', {'padding': [3, 3, 3, 3]}),
+    'font size': ('all', {'font-size': 1}),
     'calculate': ('column', {'calculate': 2}),
 }
 
@@ -158,7 +158,7 @@ def command_on(table, page, selection, command):
     if isinstance(command.get('row-height'), float):
         command['row-height'] = round((top - bottom) * command['row-height'], 1)
     if 'font-size' in command:
-        command['font-size'] = round(command['font-size'] * table[0]['size'], 1)
+        command['font-size'] = round(command['font-size'] + table[0]['size'], 1)
     return {'do': 'table', 'page': page, 'table': table[0]['table'], 'cells': selected} | command
 
 
@@ -201,6 +201,20 @@ def test(pdfhost, file, page, table, name, folder):
     return wrong
 
 
+def letter_sizes(file, page, table):
+    run = subprocess.run(['mutool', 'draw', '-F', 'stext', '-o', '-', file, str(page)], capture_output=True, text=True,
+                         errors='replace')
+    _, height = re.search(r'<page .*?width="([\d.]+)" height="([\d.]+)"', run.stdout).groups()
+    left, bottom, right, top = (pick(cell['box'][side] for cell in table)
+                                for side, pick in enumerate((min, min, max, max)))
+    sizes = []
+    for size, letters in re.findall(r'<font [^>]*size="([\d.]+)">(.*?)</font>', run.stdout, re.DOTALL):
+        for x, y in re.findall(r' x="([-\d.]+)" y="([-\d.]+)"', letters):
+            if left < float(x) < right and bottom < float(height) - float(y) < top:
+                sizes.append(float(size))
+    return sorted(sizes)
+
+
 def find_table(pdfhost, file, folder):
     """Returns the first page that has a table of three rows, and that table."""
     out = folder / f'{file.stem}.find.pdf'
@@ -211,13 +225,9 @@ def find_table(pdfhost, file, folder):
             return None
         table = largest_table(answers[0])
         if table:
-            words, _, height = words_of(file, page)
-            left, bottom, right, top = (min(cell['box'][0] for cell in table), min(cell['box'][1] for cell in table),
-                                        max(cell['box'][2] for cell in table), max(cell['box'][3] for cell in table))
-            sizes = [word.top - word.bottom for word in words
-                     if left < word.left < right and bottom < height - word.bottom < top]
+            sizes = letter_sizes(file, page, table)
             if sizes:
-                table[0]['size'] = sorted(sizes)[len(sizes) // 2] / 1.15
+                table[0]['size'] = sizes[len(sizes) // 2]
                 return file, page, table
     return None
 

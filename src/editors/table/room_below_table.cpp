@@ -35,6 +35,18 @@ std::vector<editors::Neighbour> CJXQPDF_TableEditor::GetNeighbours(const Table& 
   return neighbours;
 }
 
+float CJXQPDF_TableEditor::FindMissingRoom(const Table& table, const CJXQ_FloatRect& old_rect,
+                                           float bottom) const {
+  if (!table.GetPDFPage() || old_rect.bottom - bottom < editors::kTolerance) return 0;
+  CJXQ_FloatRect first = old_rect;
+  first.bottom += table.room_below.growth;
+  const CJXQ_FloatRect& page = table.GetPDFPage()->GetBBox();
+  const std::vector<editors::Neighbour> neighbours = GetNeighbours(table);
+  const editors::Surroundings around = table.room_below.GetSurroundings(neighbours, first, {}, page);
+  const editors::PushedDown down = editors::FindRoomBelow(around, nullptr, first.bottom - bottom);
+  return std::max(down.missing, std::min(page.bottom + editors::kLeastMargin, old_rect.bottom) - bottom);
+}
+
 void CJXQPDF_TableEditor::MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_rect,
                                         editors::Pushes& pushes) {
   constexpr float kRounding = 0.01f;

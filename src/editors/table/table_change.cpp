@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "editors/table/lines/table_operations.h"
 #include "editors/table/table_editor.h"
 #include "pdf/page/page.h"
 
@@ -65,6 +66,8 @@ bool TableChange::Done() {
   is_done_ = true;
   table_->RecomputeGeometry();
   if (!is_outermost_) return true;
+  for (const base::Axis axis : {base::Axis::X, base::Axis::Y})
+    editor_.lines().KeepOnPage({*table_, axis}, old_rect_, undoable_);
   Contents removed, added;
   const LiveHandles old = ContentsOfState(before_);
   std::set gone(old.begin(), old.end());

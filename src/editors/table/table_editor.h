@@ -127,6 +127,8 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   // Fields and notes go with their cells, which stood in `old_places`. Returns what has moved.
   editors::Pushes MoveAnnotationsWithCells(Table& table, const CJXQ_FloatRect& old_rect,
                                            const editors::CellPlaces& old_places) const;
+  // Returns how much room a table lacks below if it reaches down to `bottom`, and did to that of `old_rect`.
+  float FindMissingRoom(const Table& table, const CJXQ_FloatRect& old_rect, float bottom) const;
   // Moves down what a table would cover that has grown since it had `old_rect`, and back once it shrinks.
   // What `pushes` has moved already stays; the rest is added to them.
   void MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_rect, editors::Pushes& pushes);

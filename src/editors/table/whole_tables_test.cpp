@@ -629,6 +629,49 @@ TEST(WholeTables, RowsThatGetOneHeightStayOnThePage) {
   session.ExpectUndoAndRedo(first);
 }
 
+TEST(WholeTables, StayOnAFullPageWhateverGetsLarger) {
+  std::ostringstream content;
+  for (int row = 0; row < 4; ++row) {
+    const int bottom = 105 - 30 * row;
+    content
+        << "150 " << bottom << " 320 30 re S 470 " << bottom << " 60 30 re S 530 " << bottom
+        << " 60 30 re S BT /F1 6 Tf 7 TL 475 " << bottom + 20
+        << " Td (12) Tj 60 0 Td (9) Tj -380 0 Td (Boats and oars that were brought to the yard before the "
+           "first frost came over the lake) Tj T* (are painted in spring and then go back to those who own "
+           "them, if the weather allows it.) Tj ET ";
+  }
+  struct Case {
+    uint32_t bit;
+    bool distributes;
+  };
+  for (const auto& [bit, distributes] : std::initializer_list<Case>{{command::kInsertRowBelow, false},
+                                                                    {command::kRowHeight, false},
+                                                                    {command::kColumnWidth, false},
+                                                                    {command::kColumnWidth, true}}) {
+    SCOPED_TRACE(testing::Message() << std::hex << bit << " distributes " << distributes);
+    TableSession session(TableSession::Drawn::Here, content.str());
+    const std::string first = session.ContentAtRest();
+    if (distributes) {
+      session.Select(0, 0, 3, 2);
+    } else {
+      session.Select(1, 1, 1, 1);
+    }
+    TableCommandRecord record(bit);
+    record.distribute_columns = distributes;
+    record.row_height = record.column_width = 90;
+    ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+    EXPECT_NE(session.ContentAtRest(), first);
+    EXPECT_GE(session.table().GetObjectRect().bottom, 0);
+    EXPECT_LE(session.table().GetObjectRect().right, 595);
+    session.table().ForEachCell([](const TableCellPtr& cell) {
+      if (cell->GetContents().empty()) return;
+      EXPECT_GE(cell->GetContentBounds().bottom, cell->GetRect().bottom);
+      EXPECT_LE(cell->GetContentBounds().right, cell->GetRect().right);
+    });
+    session.ExpectUndoAndRedo(first);
+  }
+}
+
 TEST(WholeTables, RulesOfDotsStayDotsWhenARowGoes) {
   std::ostringstream content;
   content << "1 J [0 2] 0 d ";

@@ -68,14 +68,11 @@ bool FitsInto(const CJXQ_FloatRect& room, const CJXQ_FloatRect& text) {
 // Whether the lines of a text would be like those that it has now if it had the width of this place.
 bool KeepsLines(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, const CJXQ_FloatRect& place,
                 base::FunctionRef<bool(const CJXQPVT_Line&, const CJXQPVT_Line&)> are_alike) {
-  CJXQ_Edit& edit = editors::SectionOf(text)->GetEdit();
-  const CJXQ_FloatRect box = edit.GetPlateRect();
-  const pdf::TypesetState state = edit.GetTypesetState();
-  const std::vector<CJXQPVT_Line> before = pdf::LinesOf(edit.GetVariableText());
-  SetTextWidth(text_editor, text, place.left, place.right, editors::Undoable::No);
-  const bool keeps = std::ranges::equal(pdf::LinesOf(edit.GetVariableText()), before, are_alike);
-  SetTextWidth(text_editor, text, box.left, box.right, editors::Undoable::No);
-  edit.RestoreTypesetState(state);
+  CJXQPDF_VariableText& layout = editors::SectionOf(text)->GetEdit().GetVariableText();
+  const std::vector<CJXQPVT_Line> before = pdf::LinesOf(layout);
+  bool keeps = false;
+  editors::TryTextWidth(text_editor, text, place.left, place.right,
+                        [&] { keeps = std::ranges::equal(pdf::LinesOf(layout), before, are_alike); });
   return keeps;
 }
 

@@ -67,6 +67,17 @@ void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, flo
   text_editor.Resize(&text, box, {left, right, box.bottom, box.top}, /*bind_to_table=*/false, undoable);
 }
 
+void TryTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
+                  base::FunctionRef<void()> look) {
+  CJXQ_Edit& edit = SectionOf(text)->GetEdit();
+  const CJXQ_FloatRect box = edit.GetPlateRect();
+  const pdf::TypesetState state = edit.GetTypesetState();
+  SetTextWidth(text_editor, text, left, right, Undoable::No);
+  look();
+  SetTextWidth(text_editor, text, box.left, box.right, Undoable::No);
+  edit.RestoreTypesetState(state);
+}
+
 bool IsAlignedAs(const CJXQPDF_EditHandle& text, int code) {
   CJXQPDF_PageSectionEdit& section = *SectionOf(text);
   const auto first_lines = section.GetSectionLineProps(0);

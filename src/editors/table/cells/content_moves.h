@@ -22,6 +22,9 @@ CJXQ_FloatRect RectOfContent(const CJXQPDF_EditHandle& handle);
 // Breaks the lines of an upright text at this width, unless it has that already.
 void SetTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
                   Undoable undoable);
+// Calls `look` while the lines of an upright text are broken at this width. Then all is as before.
+void TryTextWidth(IJXQPDF_EditorBase& text_editor, CJXQPDF_EditHandle& text, float left, float right,
+                  base::FunctionRef<void()> look);
 // Returns whether the lines of a text stand as those of its cell do. One line alone always does. The widest
 // line may count as one that begins at the left.
 bool IsAlignedAs(const CJXQPDF_EditHandle& text, int code);

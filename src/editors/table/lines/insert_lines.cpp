@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "editors/manager/grips.h"
-#include "editors/section/room_below/neighbours.h"
-#include "editors/section/room_below/surroundings.h"
 #include "editors/table/lines/edge_moves.h"
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/table_change.h"
@@ -12,19 +10,6 @@
 
 using base::Axis;
 using base::Side;
-
-float TableOperationContext::FindRightLimit(const Table& table, const CJXQ_FloatRect& old_rect) const {
-  constexpr float kTouching = 1;
-  float limit = std::max(table.GetPDFPage()->GetBBox().right - editors::kLeastMargin, old_rect.right);
-  for (const editors::Neighbour& neighbour : editor_.GetNeighbours(table)) {
-    const CJXQ_FloatRect& box = neighbour.on_page;
-    const bool is_beside = box.left > old_rect.right - kTouching && box.bottom < old_rect.top - kTouching &&
-                           box.top > old_rect.bottom + kTouching;
-    if (is_beside && neighbour.has_ink && !neighbour.IsWhiteGround())
-      limit = std::min(limit, std::max(box.left - editors::kLeastMargin, old_rect.right));
-  }
-  return limit;
-}
 
 // The new line has the size of the one beside it, and cells with the same format. Merged cells that continue
 // on the other side of the new line are extended instead.

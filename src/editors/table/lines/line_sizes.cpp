@@ -5,15 +5,32 @@
 #include <functional>
 #include <set>
 
+#include "base/function_ref.h"
 #include "editors/manager/grips.h"
 #include "editors/table/lines/edge_moves.h"
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/table_change.h"
-#include "pdf/page/page.h"
 
 using base::Axis;
 using editors::IsNearZero;
 using editors::ShownLine;
+
+namespace {
+
+// Returns the size that lines have if they share a total, and those that need more get that.
+float ShareRest(const std::map<int, float>& least, float total) {
+  std::multiset<float, std::greater<>> needs;
+  for (const auto& [line, needed] : least) needs.insert(needed);
+  auto count = static_cast<float>(needs.size());
+  for (const float needed : needs) {
+    if (needed <= total / count || count <= 1) break;
+    total -= needed;
+    --count;
+  }
+  return total / count;
+}
+
+}  // namespace
 
 // Returns nothing without a focus. The target has no table if the focus is on something else.
 std::optional<TableOperationContext::SizeTarget> TableOperationContext::FindSizeTarget(
@@ -57,10 +74,21 @@ bool TableOperationContext::SetSize(Table* table, Axis axis, float size) {
   if (!editor_.SelectHandle(target->table, true)) return false;
   const TableAxis along(*target->table, axis);
   std::map<int, float> changes;
+  float growth = 0;
   for (const int line : target->lines) {
     changes[line] = std::max(size - ShownLine::At(along, line).SizeIn(along),
                              -GetShrinkLimit(*target->table, axis, line));
+    growth += changes[line];
   }
+  // Where the page has no room, the other lines give way, and then these grow less.
+  float excess = FindExcess(*target->table, axis, target->table->GetObjectRect(), growth);
+  for (const auto& [line, by] : DrawCloser(along, excess, target->lines)) {
+    changes[line] = by;
+    excess += by;
+  }
+  const float share = growth > 0 ? std::clamp(1 - excess / growth, 0.0f, 1.0f) : 1;
+  for (const int line : target->lines)
+    if (changes[line] > 0) changes[line] *= share;
   if (target->is_text) return ChangeSizes(along, std::move(changes), Undoable::Yes);
   TableChange change(editor_, target->table);
   if (!change) return false;
@@ -72,37 +100,33 @@ bool TableOperationContext::Distribute(Table* table, Axis axis) {
   if (!CJXQPDF_TableEditor::AsTableHandle(table) || !editor_.SelectHandle(table, true)) return false;
   const TableAxis along(*table, axis);
   const TableCellSelection::Lines selected = table->selection.CollectRowsAndColumns();
-  std::map<int, float> changes;                // first the sizes, then by how much they change
-  std::multiset<float, std::greater<>> least;  // what the contents need
-  float total = 0;
+  std::map<int, float> least;  // what the contents need
+  float total = 0, most = 0;
   for (const int each : axis == Axis::X ? selected.columns : selected.rows) {
     const ShownLine line = ShownLine::At(along, each);
-    const float size = line.SizeIn(along);
-    if (!changes.emplace(line.first, size).second) continue;
+    const float size = line.SizeIn(along), needed = size - GetShrinkLimit(*table, axis, line.first);
+    if (!least.emplace(line.first, needed).second) continue;
     total += size;
-    least.insert(size - GetShrinkLimit(*table, axis, line.first));
+    most = std::max(most, needed);
   }
-  if (changes.empty()) return false;
-  auto count = static_cast<float>(changes.size());
-  float wanted = std::max(std::trunc(*least.begin()), total / count);
+  if (least.empty()) return false;
+  const auto count = static_cast<float>(least.size());
   const CJXQ_FloatRect rect = table->GetObjectRect();
-  const float growth = wanted * count - total;
-  // Keep the table on the page and off its neighbours, even if some texts get more lines.
-  if (axis == Axis::X && growth > 0 && rect.right + growth > FindRightLimit(*table, rect))
-    wanted = total / count;
-  // Rows can't do that: the highest stay as they are, and the others share the rest.
-  const bool keeps_highest =
-      axis == Axis::Y && growth > 0 && rect.bottom - growth < table->GetPDFPage()->GetBBox().bottom;
-  if (keeps_highest) {
-    wanted = total / count;
-    for (const float size : least) {
-      if (size <= wanted || count <= 1) break;
-      total -= size;
-      wanted = total / --count;
-    }
+  const auto changes_to = [&](base::FunctionRef<float(float needed)> size) {
+    std::map<int, float> changes;
+    for (const auto& [line, needed] : least)
+      changes[line] = size(needed) - ShownLine::At(along, line).SizeIn(along);
+    return changes;
+  };
+  const float wanted = std::max(std::trunc(most), total / count);
+  std::map<int, float> changes = changes_to([&](float) { return wanted; });
+  if (FindExcess(*table, axis, rect, wanted * count - total) > 0) {
+    // Rather than that the table leaves the page or covers its neighbours, some texts get more lines. Without
+    // room for these, what needs its size keeps it.
+    changes = changes_to([&](float) { return total / count; });
+    if (axis == Axis::Y || FindExcess(*table, Axis::Y, rect, FindGrowth(*table, changes)) > 0)
+      changes = changes_to([&](float needed) { return std::max(needed, ShareRest(least, total)); });
   }
-  for (auto& [line, size] : changes)
-    size = keeps_highest ? std::max(wanted - size, -GetShrinkLimit(*table, axis, line)) : wanted - size;
   TableChange change(editor_, table);
   if (!change) return false;
   ChangeSizes(along, std::move(changes), Undoable::Yes);

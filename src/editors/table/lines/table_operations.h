@@ -84,8 +84,20 @@ class TableOperationContext {
     return AddLine(table, base::Axis::X, column, before);
   }
 
-  // Returns how far a table can reach to the right before it leaves the page or covers what stood beside it.
+  // ---- The room on the page, of a table that had `old_rect` before; room_on_page.cpp ----
+  // Returns how far it can reach to the right before it leaves the page or covers what stood beside it.
   float FindRightLimit(const Table& table, const CJXQ_FloatRect& old_rect) const;
+  // Returns by how much it reaches too far to the right or down, or would if it grew by so much.
+  float FindExcess(const Table& table, base::Axis axis, const CJXQ_FloatRect& old_rect, float by = 0) const;
+  // Returns by how much it has to be higher, or can be lower, with columns that are wider by so much.
+  float FindGrowth(Table& table, const std::map<int, float>& widenings);
+  // Returns by how much the lines give way so that the table gets smaller by so much, as far as their
+  // contents leave free space. Some keep their sizes.
+  std::map<int, float> DrawCloser(const TableAxis& along, float by, const std::set<int>& kept = {}) const;
+  // Does that with a table that has grown too far.
+  void KeepOnPage(const TableAxis& along, const CJXQ_FloatRect& old_rect, Undoable undoable) {
+    ChangeSizes(along, DrawCloser(along, FindExcess(along.table(), along.axis(), old_rect)), undoable);
+  }
 
   // ---- Deleting; delete_lines.cpp. The table is deleted with its last row or column. ----
   bool DeleteSelectedRows(CJXQPDF_EditHandle* handle) { return DeleteSelected(handle, base::Axis::Y); }
