@@ -152,7 +152,7 @@ bool CJXQPDF_TableEditor::DeleteCellSelection(Handle* handle, bool backwards) {
   }
   if (!table->HasSelection() || table->Has(flag::kActive))
     return Delete(table, /*mark=*/false, Undoable::Yes);
-  const auto covered = table->selection.CollectRowsAndColumns();
+  const auto covered = table->selection.CollectLinesToChange();
   const auto full = table->selection.CollectFullRowsAndColumns(table->GetRowCount(), table->GetColumnCount());
   if (!full.rows.empty() && full.rows == covered.rows) return lines().DeleteSelectedRows(table);
   if (!full.columns.empty() && full.columns == covered.columns) return lines().DeleteSelectedColumns(table);

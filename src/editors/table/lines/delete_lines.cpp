@@ -52,12 +52,10 @@ std::vector<TableCellPtr> RemoveRun(const TableAxis& along, int first, int last)
 bool TableOperationContext::DeleteSelected(CJXQPDF_EditHandle* handle, Axis axis) {
   Table* const table = CJXQPDF_TableEditor::AsTableHandle(handle);
   if (!table) return false;
-  const TableAxis along(*table, axis);
-  std::set<int> lines;
-  for (const TableCellPtr& cell : editor_.GetSelectedCells(table)) {
-    for (int line = along.First(*cell); line <= along.Last(*cell); ++line) lines.insert(line);
-  }
-  if (!DeleteLines(*table, axis, lines, Undoable::Yes)) return false;
+  TableCellSelection selected;
+  for (const TableCellPtr& cell : editor_.GetSelectedCells(table)) selected.AddUnique(*cell);
+  const TableCellSelection::Lines lines = selected.CollectLinesToChange();
+  if (!DeleteLines(*table, axis, axis == Axis::X ? lines.columns : lines.rows, Undoable::Yes)) return false;
   if (!table->IsRemoved()) editor_.NotifyChanged(table);
   return true;
 }

@@ -48,7 +48,7 @@ std::optional<TableOperationContext::SizeTarget> TableOperationContext::FindSize
   } else if (focus == handle) {
     target.table = CJXQPDF_TableEditor::AsTableHandle(handle);
     if (!target.table) return {};
-    const TableCellSelection::Lines selected = target.table->selection.CollectRowsAndColumns();
+    const TableCellSelection::Lines selected = target.table->selection.CollectLinesToChange();
     lines = axis == Axis::X ? selected.columns : selected.rows;
   }
   for (const int line : lines) target.lines.insert(ShownLine::At({*target.table, axis}, line).first);
@@ -99,7 +99,7 @@ bool TableOperationContext::SetSize(Table* table, Axis axis, float size) {
 bool TableOperationContext::Distribute(Table* table, Axis axis) {
   if (!CJXQPDF_TableEditor::AsTableHandle(table) || !editor_.SelectHandle(table, true)) return false;
   const TableAxis along(*table, axis);
-  const TableCellSelection::Lines selected = table->selection.CollectRowsAndColumns();
+  const TableCellSelection::Lines selected = table->selection.CollectLinesToChange();
   std::map<int, float> least;  // what the contents need
   float total = 0, most = 0;
   for (const int each : axis == Axis::X ? selected.columns : selected.rows) {

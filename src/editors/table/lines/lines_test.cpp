@@ -5,6 +5,7 @@
 
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/table_commands.h"
+#include "pdf/form/controls/keys.h"
 #include "testing/table_session.h"
 
 namespace {
@@ -168,6 +169,26 @@ TEST(TableLines, ColumnsWithAGapBetweenThemAreDeleted) {
   EXPECT_EQ(SizesOf(session, Axis::X), (std::vector<float>{100, 100, 100}));
   session.UndoAll();
   EXPECT_EQ(session.ContentAtRest(), first);
+}
+
+// Whoever selects a column by its head selects the title above it, too.
+TEST(TableLines, ATitleOverAllColumnsDoesNotMakeACommandChangeThemAll) {
+  TableSession session({{"Title", "", ""}, {"A", "B", "C"}, {"D", "E", "F"}});
+  session.Select(0, 0, 0, 2);
+  ASSERT_TRUE(Do(session, TableCommandRecord(command::kMergeCells)));
+  session.Focus();
+  session.table().SelectRowOrColumn(1, /*rows=*/false, /*clear_first=*/true);
+  TableCommandRecord width(command::kColumnWidth);
+  width.column_width = 120;
+  ASSERT_TRUE(Do(session, width));
+  EXPECT_EQ(SizesOf(session, Axis::X), (std::vector<float>{100, 120, 100}));
+  session.view.OnKeyDown(pdf::key::kDelete, 0);
+  ASSERT_FALSE(session.table().IsRemoved());
+  EXPECT_EQ(SizesOf(session, Axis::X), (std::vector<float>{100, 100}));
+  session.table().SelectRowOrColumn(0, /*rows=*/false, /*clear_first=*/true);
+  ASSERT_TRUE(Do(session, TableCommandRecord(command::kDeleteColumns)));
+  ASSERT_FALSE(session.table().IsRemoved());
+  EXPECT_EQ(RowText(session, 0) + RowText(session, 1) + RowText(session, 2), "Title|C|F|");
 }
 
 // A cell that spans the line in question goes on, with its text, and stays one cell.

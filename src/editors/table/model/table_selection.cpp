@@ -40,6 +40,22 @@ TableCellSelection::Lines TableCellSelection::CollectRowsAndColumns() const {
   return lines;
 }
 
+TableCellSelection::Lines TableCellSelection::CollectLinesToChange() const {
+  const auto collect = [this](int SelectedTableCell::*first, int SelectedTableCell::*span) {
+    std::set<int> lines;
+    for (const SelectedTableCell& cell : cells_) {
+      const int begin = cell.*first, end = begin + cell.*span;
+      const bool has_narrower = std::ranges::any_of(cells_, [&](const SelectedTableCell& other) {
+        return other.*span < cell.*span && other.*first >= begin && other.*first + other.*span <= end;
+      });
+      for (int line = begin; line < end && !has_narrower; ++line) lines.insert(line);
+    }
+    return lines;
+  };
+  return {.rows = collect(&SelectedTableCell::row, &SelectedTableCell::row_span),
+          .columns = collect(&SelectedTableCell::column, &SelectedTableCell::column_span)};
+}
+
 TableCellSelection::Lines TableCellSelection::CollectFullRowsAndColumns(int row_count,
                                                                         int column_count) const {
   std::map<int, std::set<int>> by_row, by_column;
