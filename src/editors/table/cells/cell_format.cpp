@@ -25,12 +25,15 @@ bool FormatOperator::SetTableCellAlignment(CJXQPDF_TableEditHandle* table, int a
   TableChange change(editor_, table);
   if (!change) return false;
   for (const TableCellPtr& cell : editor_.GetSelectedCells(table)) {
+    const float overflow = TableOperationContext::GetOverflow(*cell);
     if (is_known && horizontal)
       AlignCellHorizontally(*cell, alignment & cell_alignment::kHorizontal, Undoable::Yes);
     if (is_known && vertical)
       AlignCellVertically(*cell, alignment & cell_alignment::kVertical, Undoable::Yes);
-    // Lines that stood out of the margins are broken at them now.
-    editor_.lines().GrowRowToContent(*table, cell->LastRow(), Undoable::Yes);
+    // Lines that stood out of the margins are broken at them now. What has always reached over its row may go
+    // on doing so.
+    if (TableOperationContext::GetOverflow(*cell) < overflow - kTolerance)
+      editor_.lines().GrowRowToContent(*table, cell->LastRow(), Undoable::Yes);
   }
   return change.Done();
 }
@@ -92,10 +95,12 @@ void FormatOperator::AlignCellHorizontally(Cell& cell, int alignment, Undoable u
 
 void FormatOperator::AlignCellVertically(Cell& cell, int alignment, Undoable undoable) {
   cell.alignment = (cell.alignment & ~cell_alignment::kVertical) | alignment;
-  const CJXQ_FloatRect bounds = cell.GetContentBounds(), area = cell.GetContentRect();
-  // Contents that are higher than the cell start at its top.
-  const int down = bounds.Height() - area.Height() >= kTolerance ? cell_alignment::kTop : alignment;
-  editor_.MoveHandlesBy(cell.GetContents(), {0, editors::ShiftForAlignment(bounds, area, down).y}, undoable);
+  const CJXQ_FloatRect bounds = cell.GetContentBounds();
+  CJXQ_FloatRect area = cell.GetContentRect();
+  if (bounds.Height() - area.Height() >= kTolerance) area = cell.GetInnerRect();
+  if (bounds.Height() - area.Height() >= kTolerance) return;  // there is no other place for it
+  editor_.MoveHandlesBy(cell.GetContents(), {0, editors::ShiftForAlignment(bounds, area, alignment).y},
+                        undoable);
 }
 
 CJXQ_FloatRect FormatOperator::GetTextPlacementRect(const CJXQPDF_TableEditHandle& table,

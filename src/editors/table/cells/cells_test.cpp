@@ -45,6 +45,26 @@ TEST(TableCells, CommandsCanBeUndoneAndRedone) {
   }
 }
 
+// The letters of a text are lower than its lines, which may be higher than a row.
+TEST(TableCells, RowsThatAreAsLowAsTheirLettersStaySoWhenThoseAreAligned) {
+  std::ostringstream page;
+  for (const int y : {600, 609, 618}) {
+    page << "50 " << y << " 100 9 re S 150 " << y << " 100 9 re S BT /F1 10 Tf 60 " << y + 1
+         << " Td (Zebu) Tj "
+         << "100 0 Td (Yak) Tj ET ";
+  }
+  for (const int code : {cell_alignment::kRight, cell_alignment::kMiddle, cell_alignment::kBottom}) {
+    SCOPED_TRACE(code);
+    test::TableSession session(test::TableSession::Drawn::Here, page.str());
+    session.Select(0, 0, 2, 1);
+    const float height = session.table().GetObjectRect().Height();
+    TableCommandRecord record(command::kAlignment);
+    record.alignment = code;
+    ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+    EXPECT_FLOAT_EQ(session.table().GetObjectRect().Height(), height);
+  }
+}
+
 TEST(TableCells, TextsAreAlignedInTheWidthOfTheirCells) {
   test::TableSession session(kTexts);
   session.Select(0, 0, 0, 2);

@@ -35,8 +35,8 @@ class TableCellSelection {
   };
   // Returns all rows and columns of the grid that selected cells cover.
   Lines CollectRowsAndColumns() const;
-  // The same for commands that change whole rows or columns. A merged cell reaches into others, too: it doesn't
-  // count where a narrower one tells which of them is meant, as below a title over all columns.
+  // The same for commands that change whole rows or columns. A merged cell reaches into others, too: it
+  // doesn't count where a narrower one tells which of them is meant, as below a title over all columns.
   Lines CollectLinesToChange() const;
   // Returns only rows and columns that are selected completely.
   Lines CollectFullRowsAndColumns(int row_count, int column_count) const;
