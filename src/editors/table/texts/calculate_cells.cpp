@@ -45,7 +45,9 @@ CalcOperator::CellNumbers CalcOperator::CollectCellNumbers(const CJXQPDF_TableEd
 
 bool CalcOperator::SetCellText(CJXQPDF_TableEditHandle& table, CJXQPDF_TableDataCell& cell,
                                std::string_view text) {
-  const auto handle = editor_.CreateCellText(table, cell, cell.GetContentRect().Center());
+  const std::optional<CJXQPVT_WordProps> style = editor_.GetNeighbourTextStyle(table, cell);
+  const auto handle =
+      editor_.CreateCellText(table, cell, cell.GetContentRect().Center(), style ? &*style : nullptr);
   return handle &&
          editor_.GetTextEditor()->InsertText(handle.get(), std::u16string(text.begin(), text.end()));
 }

@@ -54,6 +54,7 @@ TEST(TableCalculation, ReadsAndWritesNumbersAsTheTableDoes) {
     record.calculation = 1;
     EXPECT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
     EXPECT_EQ(session.TextAt(0, 2), c.sum);
+    EXPECT_EQ(session.editor.GetTextStyle(*session.table().CellAt(0, 2))->font_size, 10);
   }
 }
 
