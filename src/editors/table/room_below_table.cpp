@@ -66,7 +66,7 @@ void CJXQPDF_TableEditor::MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_
   for (const size_t i : frames.paths) down.distances[i] = growth;
   for (size_t i = 0; i < around.rects.size(); ++i) {
     const bool has_moved = std::ranges::count(pushes, neighbours[i].key, &editors::Push::key) > 0;
-    if (neighbours[i].is_annotation && (has_moved || old_rect.ContainsRect(neighbours[i].on_page)))
+    if (has_moved || (neighbours[i].is_annotation && old_rect.ContainsRect(neighbours[i].on_page)))
       down.distances[i] = room.DistanceOf(neighbours[i]);  // it goes with its cell
   }
   room.Move(neighbours, down, &frames, first, {}, pushes);
@@ -75,8 +75,8 @@ void CJXQPDF_TableEditor::MakeRoomBelow(Table& table, const CJXQ_FloatRect& old_
     GetEnvironment().GetHost().HostTextLacksRoom(table.page->PageViewGetPageIndex());
 }
 
-editors::Pushes CJXQPDF_TableEditor::MoveAnnotationsWithCells(Table& table, const CJXQ_FloatRect& old_rect,
-                                                              const editors::CellPlaces& old_places) const {
+editors::Pushes CJXQPDF_TableEditor::MoveOthersWithCells(Table& table, const CJXQ_FloatRect& old_rect,
+                                                         const editors::CellPlaces& old_places) const {
   const auto way_of = [&table](const auto& place) {
     const auto& [cell, old_cell] = place;
     if (table.CellAt(cell->row, cell->column) != cell) return CJXQ_PointF{};  // it was deleted
@@ -85,16 +85,16 @@ editors::Pushes CJXQPDF_TableEditor::MoveAnnotationsWithCells(Table& table, cons
                        std::round((cell->GetRect().top - old_cell.top) * kSteps) / kSteps};
   };
   const auto has_moved = [&](const auto& place) { return way_of(place) != CJXQ_PointF{}; };
-  const CJXQPDF_AnnotList* const annotations = table.page ? table.page->GetAnnotList() : nullptr;
-  if (!annotations || annotations->GetAnnots().empty() || std::ranges::none_of(old_places, has_moved))
-    return {};
+  if (!table.page || std::ranges::none_of(old_places, has_moved)) return {};
   editors::Pushes pushes;
   for (const editors::Neighbour& neighbour : GetNeighbours(table)) {
-    if (!neighbour.is_annotation || !old_rect.ContainsRect(neighbour.on_page)) continue;
+    if (!(neighbour.is_annotation || neighbour.is_text) || !old_rect.ContainsRect(neighbour.on_page))
+      continue;
     const CJXQ_PointF centre = neighbour.on_page.Center();
     const auto place = std::ranges::find_if(
         old_places, [&](const auto& old) { return old.second.ContainsPoint(centre.x, centre.y); });
     if (place == old_places.end() || !has_moved(*place)) continue;
+    if (neighbour.is_text && !place->second.ContainsRect(neighbour.on_page)) continue;
     const CJXQ_PointF way = way_of(*place);
     neighbour.move(way);
     pushes.push_back({.key = neighbour.key, .distance = 0, .way = way});

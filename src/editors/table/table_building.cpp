@@ -118,7 +118,8 @@ bool IsPieceOfBorder(const CJXQ_FloatRect& box, const CJXQ_FloatRect& cell) {
          (is_flat && is_at_end && box.Width() > kNearlyAll * cell.Width());
 }
 
-// Returns the paths in the cells that belong neither to the contents nor to `originals`.
+// Returns the paths in the cells that belong neither to the contents nor to `originals`, and pictures such as
+// the tick on a printed box.
 std::vector<CJXQPDF_PageObject*> FindCompanions(const CJXQPDF_Page& page, const MergeSectionRecord& record,
                                                 const std::vector<CJXQPDF_PageObject*>& originals) {
   constexpr float kReach = 2;
@@ -126,9 +127,17 @@ std::vector<CJXQPDF_PageObject*> FindCompanions(const CJXQPDF_Page& page, const 
   known.insert(originals.begin(), originals.end());
   CJXQ_FloatRect around = record.rect;
   around.Inflate(kReach, kReach);
+  const auto is_in_a_cell = [&record](const CJXQ_FloatRect& box) {
+    return std::ranges::any_of(record.rows, [&](const auto& row) {
+      return std::ranges::any_of(row,
+                                 [&](const MergeTableCell& cell) { return cell.rect.ContainsRect(box); });
+    });
+  };
   std::vector<CJXQPDF_PageObject*> companions;
   for (const auto& object : page.GetObjects()) {
-    if (object->IsPath() && !known.contains(object.get()) && around.ContainsRect(object->GetPaintedBox()))
+    const CJXQ_FloatRect& box = object->GetPaintedBox();
+    if (!known.contains(object.get()) &&
+        (object->IsPath() ? around.ContainsRect(box) : object->IsImage() && is_in_a_cell(box)))
       companions.push_back(object.get());
   }
   return companions;

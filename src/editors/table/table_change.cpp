@@ -91,7 +91,7 @@ bool TableChange::Done() {
   table_->drawing.Show(*table_);
   table_->drawing.Update(*table_);
   const float growth_before = table_->room_below.growth;
-  editors::Pushes pushes = editor_.MoveAnnotationsWithCells(*table_, old_rect_, old_places_);
+  editors::Pushes pushes = editor_.MoveOthersWithCells(*table_, old_rect_, old_places_);
   editor_.MakeRoomBelow(*table_, old_rect_, pushes);
   has_pushed_ = !pushes.empty();
   editor_.MarkDirty(table_->page, editors::Kind::Path);

@@ -124,9 +124,10 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
 
   // ---- What follows a table; room_below_table.cpp ----
   std::vector<editors::Neighbour> GetNeighbours(const Table& table) const;
-  // Fields and notes go with their cells, which stood in `old_places`. Returns what has moved.
-  editors::Pushes MoveAnnotationsWithCells(Table& table, const CJXQ_FloatRect& old_rect,
-                                           const editors::CellPlaces& old_places) const;
+  // Fields, notes and texts that are no contents, such as white ones, go with the cells that they lie in,
+  // which stood in `old_places`. Returns what has moved.
+  editors::Pushes MoveOthersWithCells(Table& table, const CJXQ_FloatRect& old_rect,
+                                      const editors::CellPlaces& old_places) const;
   // Returns how much room a table lacks below if it reaches down to `bottom`, and did to that of `old_rect`.
   float FindMissingRoom(const Table& table, const CJXQ_FloatRect& old_rect, float bottom) const;
   // Moves down what a table would cover that has grown since it had `old_rect`, and back once it shrinks.

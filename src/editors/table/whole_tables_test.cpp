@@ -757,6 +757,30 @@ TEST(WholeTables, DrawingsFollowTheirRowsWhenOthersAreInsertedOrDeleted) {
   }
 }
 
+// A white number that nobody sees would cut holes into the words that come to lie below it.
+TEST(WholeTables, WhiteTextsAndTicksGoWithTheirColumn) {
+  TableSession session(
+      TableSession::Drawn::Here,
+      "50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 re S BT /F1 10 "
+      "Tf 55 681 Td (Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 0 Td (O Dogwood) "
+      "Tj 1 g 60 0 Td (25 %) Tj ET q 4 0 0 4 157 653 cm BI /W 2 /H 2 /CS /G /BPC 8 ID abcd EI Q");
+  const auto places = [&] {
+    std::vector<float> lefts;
+    for (const auto& object : session.page().GetObjects()) {
+      const CJXQ_FloatRect box = object->GetPaintedBox();
+      if (!object->IsPath() && box.bottom < 660 && box.Width() < 25) lefts.push_back(std::round(box.left));
+    }
+    return lefts;
+  };
+  const std::string first = session.ContentAtRest();
+  ASSERT_EQ(places(), (std::vector<float>{215, 157}));
+  session.Select(0, 0, 1, 0);
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kDeleteColumns),
+                                            &session.view));
+  EXPECT_EQ(places(), (std::vector<float>{115, 57}));
+  session.ExpectUndoAndRedo(first);
+}
+
 // It needs no more room than before. Each number stands in the second cell.
 TEST(WholeTables, ANumberTypedOverAnotherMovesNothing) {
   struct Case {

@@ -262,7 +262,8 @@ void TableDrawing::MoveBy(const CJXQPDF_TableEditHandle& table, CJXQ_PointF by) 
   const std::unordered_set<const CJXQPDF_PageObject*> companions(companions_.begin(), companions_.end());
   if (const CJXQPDF_Page* const page = companions.empty() ? nullptr : table.GetPDFPage()) {
     for (const auto& object : page->GetObjects()) {
-      if (object->IsPath() && companions.contains(object.get())) editors::MoveObject(*object, by);
+      if ((object->IsPath() || object->IsImage()) && companions.contains(object.get()))
+        editors::MoveObject(*object, by);
     }
   }
   stretched_.MarkMoved(by);
