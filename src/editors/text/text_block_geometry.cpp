@@ -249,7 +249,8 @@ bool TextEditor::Resize(Handle* handle, const CJXQ_FloatRect& from, const CJXQ_F
   Section& section = *block->section;
   CJXQ_FloatRect area = block->GetObjectRect();
   section.RememberOpening();
-  if (IsInTableCell(handle)) section.SetRunsOn(Section::RunsOn::Nothing);  // not over the next cell
+  // Not over the next cell. What is undone or redone keeps the room that its long words have.
+  if (IsInTableCell(handle) && undoable == Undoable::Yes) section.SetRunsOn(Section::RunsOn::Nothing);
   pdf::TypesetState lines;
   if (undoable == Undoable::Yes) lines = section.GetEdit().GetTypesetState();
   CJXQ_FloatRect plate = to;

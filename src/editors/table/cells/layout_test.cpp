@@ -304,6 +304,7 @@ TEST(TableCells, ALongWordInALabelStaysWholeAndLeavesTheOthersWhereTheyAre) {
       "-100 0 Td (below) Tj ET "
       "0.8 0.9 1 rg 60 620 36 13 re B 104 620 36 13 re B 60 604 70 13 re B 0 g "
       "BT /F1 8 Tf 64 624 Td (tests) Tj 44 0 Td (tools) Tj -44 -16 Td (requirements) Tj ET");
+  const std::string first = session.ContentAtRest();
   ASSERT_TRUE(session.editor.PlaceCaretInTable(&session.table(), {124, 627}));
   session.manager().OnText(&session.view, u"mithsandmasons");
   EXPECT_EQ(session.TextAt(0, 0), "what is done in this phase|||tests|toolsmithsandmasons||requirements|");
@@ -312,6 +313,7 @@ TEST(TableCells, ALongWordInALabelStaysWholeAndLeavesTheOthersWhereTheyAre) {
     if (text->IsTextHandle()) bottoms.push_back(std::round(text->GetBoundingRect(false).bottom));
   }
   EXPECT_EQ(bottoms, (std::vector<float>{645, 622, 622, 606}));
+  session.ExpectUndoAndRedo(first);
 }
 
 TEST(TableCells, LabelsOnAGroundMakeRoomForTheTextAboveThem) {
