@@ -90,12 +90,15 @@ void CJXQPDF_TableChangeRedoUndo::Apply(CJXQPDF_EditHandle& handle, const editor
   });
 }
 
-// Texts that went back to the page before the grounds of their cells had changed may lie below these.
-static void PutTextsDownAnew(const CJXQPDF_TableEditHandle& table, const CJXQPDF_EditManager& manager) {
+// Texts go back to the page, which may draw them a little differently than their editor, except for the one
+// that is in use. Those that went there before the grounds of their cells had changed may lie below these.
+static void PutTextsDownAnew(const CJXQPDF_TableEditHandle& table, const CJXQPDF_EditManager& manager,
+                             const CJXQPDF_EditHandle* in_use) {
   table.ForEachCell([&](const TableCellPtr& cell) {
     for (const auto& content : cell->GetContents()) {
       const auto* const section = editors::SectionOf(*content);
-      if (!section || !section->IsModified() || !content->Has(editors::handle_flag::kWrittenBack)) continue;
+      const bool is_open = !content->Has(editors::handle_flag::kWrittenBack);
+      if (!section || (is_open ? content.get() == in_use : !section->IsModified())) continue;
       IJXQPDF_EditorBase* const text_editor = manager.GetEditorOf(content.get());
       if (text_editor && text_editor->SelectHandle(content.get(), /*notify=*/false))
         text_editor->DeselectHandle(content.get(), /*flag=*/true);
@@ -110,7 +113,8 @@ void CJXQPDF_TableRefreshRedoUndo::Show(CJXQPDF_EditHandle& table) const {
     const editors::EditScope scope(*editor().GetManager());
     {
       const editors::NoRefresh no_refresh(editor());
-      PutTextsDownAnew(static_cast<CJXQPDF_TableEditHandle&>(table), *editor().GetManager());
+      PutTextsDownAnew(static_cast<CJXQPDF_TableEditHandle&>(table), *editor().GetManager(),
+                       has_text ? text.get() : nullptr);
       const bool keeps_focus = editors::KeepsFocus(table.page);
       if (!keeps_focus) editor().DeselectHandle(&table, true);
       editor().NotifyChanged(!keeps_focus ? nullptr : has_text ? text.get() : &table);

@@ -173,6 +173,19 @@ TEST(WholeTables, ShowTheirTextsWhenAChangeIsTakenBackAfterEditing) {
   EXPECT_EQ(session.Content(), merged);
 }
 
+// The editor of a text may draw it a little differently.
+TEST(WholeTables, ThePageDrawsTheTextsOfAChangeThatIsTakenBackOrDoneAgain) {
+  TableSession session(kTwoByTwo);
+  const std::string first = session.ContentAtRest();
+  session.Select(0, 0, 0, 1);
+  ASSERT_TRUE(session.editor.merging().MergeCell(&session.table(), editors::Undoable::Yes));
+  const std::string merged = session.ContentAtRest();
+  ASSERT_TRUE(session.undo.Undo());
+  EXPECT_EQ(session.Content(), first);
+  ASSERT_TRUE(session.undo.Redo());
+  EXPECT_EQ(session.Content(), merged);
+}
+
 // Each line of the page was painted right above a ground of its own.
 TEST(WholeTables, LinesLieAboveTheGroundsThatReachThemAlsoWhenThatIsRedone) {
   std::ostringstream content;
