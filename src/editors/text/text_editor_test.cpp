@@ -123,6 +123,25 @@ TEST(TextEditor, AMovedTextIsShownWhenItIsRedoneAfterEditing) {
   EXPECT_EQ(session.Content(), moved);
 }
 
+// What is undone before may set its lines to another place in their box.
+TEST(TextEditor, ABoxGoesBackAsFarAsItWasMoved) {
+  TextSession session;
+  CJXQPDF_EditHandle* const block = session.Block(u"Second");
+  ASSERT_TRUE(session.editor().SelectHandle(block, /*notify=*/true));
+  CJXQ_Edit& edit = editors::SectionOf(*block)->GetEdit();
+  const CJXQ_FloatRect first = edit.GetPlateRect();
+  CJXQ_FloatRect rect = block->GetObjectRect(/*expand=*/false);
+  rect.Translate(10, -30);
+  ASSERT_TRUE(session.editor().Move(block, rect, /*binds_to_table=*/false, editors::Undoable::Yes));
+  edit.EnableUndo(false);
+  edit.SelectAll();
+  ASSERT_TRUE(edit.SetRichAlignment(pdf::TextAlignment::Right));
+  ASSERT_TRUE(session.undo.Undo());
+  EXPECT_NEAR(edit.GetPlateRect().left, first.left, 0.01);
+  ASSERT_TRUE(session.undo.Redo());
+  EXPECT_NEAR(edit.GetPlateRect().left, first.left + 10, 0.01);
+}
+
 // Typed words push others under a note, which isn't theirs.
 TEST(TextEditor, ANoteStaysWhenWhatWasTypedBeforeItIsTakenBack) {
   test::EditSession session(

@@ -55,11 +55,18 @@ void CJXQPDF_ObjLayerEditUndoAction::ApplyAfter(CJXQPDF_EditHandle& handle) {
   Apply(handle, [&] { order_.SetHandleLayer(handle, after_); });
 }
 
-void CJXQPDF_ObjMoveUndoAction::MoveTo(CJXQPDF_EditHandle& handle, const CJXQ_FloatRect& rect) const {
+void CJXQPDF_ObjMoveUndoAction::Move(CJXQPDF_EditHandle& handle, const CJXQ_FloatRect& from,
+                                     const CJXQ_FloatRect& to) const {
   Apply(handle, [&] {
     WhileSelected(editor(), handle, [&] {
       if (is_grouped_) editor().SetCaretVisible(&handle, false);
-      editor().Move(&handle, rect, binds_to_table_, editors::Undoable::No);
+      CJXQ_FloatRect target = to;
+      if (handle.IsTextHandle()) {
+        // Its lines may begin elsewhere in its box than they did when that was moved.
+        target = static_cast<CJXQPDF_TextEditHandle&>(handle).GetTextRect();
+        target.Translate(to.left - from.left, to.top - from.top);
+      }
+      editor().Move(&handle, target, binds_to_table_, editors::Undoable::No);
       if (is_grouped_) editor().SetCaretVisible(&handle, true);
     });
   });

@@ -70,9 +70,9 @@ class CJXQPDF_ObjMoveUndoAction final : public ObjectUndoItem {
       : ObjectUndoItem(editor, handle), before_(before), after_(after), binds_to_table_(binds_to_table) {}
 
  private:
-  void RestoreBefore(CJXQPDF_EditHandle& handle) override { MoveTo(handle, before_); }
-  void ApplyAfter(CJXQPDF_EditHandle& handle) override { MoveTo(handle, after_); }
-  void MoveTo(CJXQPDF_EditHandle& handle, const CJXQ_FloatRect& rect) const;
+  void RestoreBefore(CJXQPDF_EditHandle& handle) override { Move(handle, after_, before_); }
+  void ApplyAfter(CJXQPDF_EditHandle& handle) override { Move(handle, before_, after_); }
+  void Move(CJXQPDF_EditHandle& handle, const CJXQ_FloatRect& from, const CJXQ_FloatRect& to) const;
 
   const CJXQ_FloatRect before_, after_;
   const bool binds_to_table_;
