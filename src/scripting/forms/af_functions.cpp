@@ -110,7 +110,8 @@ void CheckTypedNumber(CJS_Runtime& runtime, const Arguments& arguments, int coun
       scripting::CheckNumberKeystroke(event, separators, negative, currency);
   if (answer.turns_red) ColorTarget(runtime, true);
   if (answer.is_accepted) return;
-  if (!event.will_commit) return Refuse(runtime);
+  const bool is_key = !event.will_commit && event.change.size() <= 1;
+  if (is_key) return Refuse(runtime);  // one sees that it does nothing
   Refuse(runtime, {.kind = count == 6   ? RefusedValue::Kind::FormattedNumber
                            : count == 3 ? RefusedValue::Kind::Percentage
                                         : RefusedValue::Kind::Number});

@@ -190,6 +190,15 @@ TEST(OrderForms, TakeWhatIsPastedAsOthersShowIt) {
     EXPECT_TRUE(data.result);
     EXPECT_EQ(data.change, c.taken);
   }
+  // A wrong key only does nothing.
+  for (const auto& [change, refusals] : {std::pair(u",", 0U), {u"12,50", 1U}}) {
+    CPDFSDK_FieldActionData data;
+    data.change = change;
+    form.environment->GetJSRuntime()->Run(u"AFNumber_Keystroke(2, 0, 0, 0, '', true)",
+                                          {.type = pdf::ScriptEventType::FieldKeystroke, .data = &data});
+    EXPECT_FALSE(data.result);
+    EXPECT_EQ(form.refused.size(), refusals);
+  }
 }
 
 TEST(OrderForms, ScriptsSeeTheirEvent) {
