@@ -148,6 +148,11 @@ TEST(FillingIn, LeavesWhatAUserExpects) {
          user.host.Press(key::kEnd), user.host.Press('V', pdf::kCtrlKey), user.host.Press(key::kBackSpace);
        },
        u"name", u"AdaAd"},
+      {"typed after Enter",
+       [](UserAtAForm& user) {
+         user.Click(u"name"), user.host.Press('A', pdf::kCtrlKey), user.host.Type(u"Zebu\ns");
+       },
+       u"name", u"Zebus"},
       {"undone and done again",
        [](UserAtAForm& user) {
          user.Click(u"name"), user.host.Press(key::kEnd), user.host.Type(u"xyz");

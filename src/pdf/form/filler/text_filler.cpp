@@ -58,7 +58,17 @@ bool pdf::TypedFieldFiller::GiveUp(CPDFSDK_ViewPage& view) {
 
 bool pdf::TypedFieldFiller::OnChar(char32_t character, EventFlags flags) {
   CPDFSDK_ViewPage* const view = GetCurrentPageView();
-  return character == pdf::key::kEscape && view ? GiveUp(*view) : CFFL_FormFiller::OnChar(character, flags);
+  if (character == pdf::key::kEscape && view) return GiveUp(*view);
+  // Enter or Escape has ended the edit, but the field still has the focus.
+  if (!IsValid() && (character >= ' ' || character == pdf::key::kBackSpace)) BeginAgain(flags);
+  return CFFL_FormFiller::OnChar(character, flags);
+}
+
+bool pdf::TypedFieldFiller::BeginAgain(EventFlags flags) {
+  if (!TakeFocus(flags)) return false;
+  const int end = GetEditCharCount(*GetCurrentPageView());
+  SetEditSelection(end, end);
+  return true;
 }
 
 void pdf::TypedFieldFiller::ApplyActionRecord(CPDFSDK_ViewPage& view, Trigger trigger,
@@ -173,7 +183,7 @@ bool CFFL_TextField::OnChar(char32_t character, EventFlags flags) {
   CPDFSDK_ViewPage* const view = GetCurrentPageView();
   const bool is_end = character == pdf::key::kEnter && !HasFieldFlag(pdf::field_flag::kMultiLine);
   if (!is_end || !view) return TypedFieldFiller::OnChar(character, flags);
-  if (!IsValid()) return TakeFocus(flags);
+  if (!IsValid()) return BeginAgain(flags);
   const pdf::EventScope scope;
   CommitValue(*view, flags);
   if (!IsGone() && !view->IsGone()) InvalidateAndDrop(*view, /*drop=*/true);

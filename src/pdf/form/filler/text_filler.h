@@ -25,6 +25,8 @@ class TypedFieldFiller : public CFFL_FormFiller, private IPWL_FocusHandler {
   bool HasFieldFlag(int flag) const;
   // Escape gives up what was typed. Returns whether there was anything.
   bool GiveUp(CPDFSDK_ViewPage& view);
+  // Edits the field again, from the end of its text. False if its page is gone.
+  bool BeginAgain(EventFlags flags);
   // Returns whether the typed text finds a full field. Deleting needs no room, and replacing a selection
   // makes some.
   static bool HasNoRoom(const CPWL_EditCtrl& edit, const CPDFSDK_FieldActionData& data);
