@@ -74,7 +74,7 @@ bool CVQZ_PDFFormFieldActionBaseAttribute::SetActionScript(std::u16string_view s
     actions.SetReferenceFor(KeyOf(trigger_), document, action->GetObjNum());
   }
   action->SetUnicodeTextFor("JS", script);
-  action->MarkChanged();
+  widget_.MarkChanged(*action);
   return true;
 }
 

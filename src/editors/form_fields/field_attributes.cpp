@@ -152,7 +152,7 @@ bool CVQZ_PDFFormBaseAttribute::SetToolTip(std::u16string_view tip) {
   } else {
     field->SetUnicodeTextFor("TU", tip);
   }
-  field->MarkChanged();
+  widget_.MarkChanged(*field);
   tool_tip_ = tip;
   return true;
 }
@@ -165,7 +165,7 @@ bool CVQZ_PDFFormBaseAttribute::SetDisplayMode(DisplayMode mode) {
   annotation_flags_ =
       (annotation_flags_ & ~(kHiddenFlag | kPrintFlag | kNoViewFlag)) | kDisplayFlags[static_cast<int>(mode)];
   widget.SetIntegerFor("F", annotation_flags_);
-  widget.MarkChanged();
+  widget_.MarkChanged(widget);
   display_mode_ = mode;
   return true;
 }

@@ -59,7 +59,7 @@ bool CVQZ_PDFFormTextFieldAttribute::SetDefaultValue(std::u16string_view text) {
       field->SetUnicodeTextFor(key, text);
     }
   }
-  field->MarkChanged();
+  GetFieldWidget().MarkChanged(*field);
   default_value_ = text;
   if (value_follows) GetFieldWidget().RenewAppearance();
   return true;
@@ -75,7 +75,7 @@ bool CVQZ_PDFFormTextFieldAttribute::SetMaxLength(int length) {
   } else {
     field->SetIntegerFor("MaxLen", length);
   }
-  field->MarkChanged();
+  GetFieldWidget().MarkChanged(*field);
   max_length_ = length;
   if (IsComb()) GetFieldWidget().RenewAppearance();
   return true;

@@ -367,9 +367,10 @@ bool RenameField(const FieldWidget& widget, std::u16string_view name) {
   CJXQPDF_Dictionary& field = renaming.GetField();
   if (!destination.field && group(old_name) == group(name) && WidgetsOf(field).size() == 1) {
     field.SetUnicodeTextFor("T", parts.back());
-    field.MarkChanged();
+    widget.MarkChanged(field);
   } else {
     renaming.Run(parts, destination);
+    widget.MarkChanged(*widget.GetWidget());
   }
   widget.GetForm()->InterFormReload();
   return true;

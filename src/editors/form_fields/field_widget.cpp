@@ -56,10 +56,18 @@ int FieldWidget::GetFieldFlags() const {
   return flags ? flags->GetInteger() : 0;
 }
 
+void FieldWidget::MarkChanged(CJXQPDF_Object& part) const {
+  part.MarkChanged();
+  if (const std::shared_ptr<CPDFDoc_Environment> environment = environment_.lock())
+    environment->SetChanged(true);
+}
+
 void FieldWidget::RenewAppearance() const {
   const std::shared_ptr<CPDFDoc_Environment> environment = environment_.lock();
   CJXQPDF_Dictionary* const widget = GetWidget();
-  if (environment && widget) environment->RegenerateWidgetAppearance(*widget, /*shows_value=*/true);
+  if (!environment || !widget) return;
+  environment->SetChanged(true);
+  environment->RegenerateWidgetAppearance(*widget, /*shows_value=*/true);
 }
 
 CJXQPDF_Dictionary& PartForChange(CJXQPDF_Dictionary& holder, std::string_view key) {

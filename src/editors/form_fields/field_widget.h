@@ -36,6 +36,8 @@ class FieldWidget {
   int GetFieldFlags() const;                        // of the field, whatever its widgets say
   int GetPageTurns() const { return page_turns_; }  // quarter turns clockwise
 
+  // For a part of the field or widget that was changed.
+  void MarkChanged(CJXQPDF_Object& part) const;
   // Must be called after a change of how the field looks.
   void RenewAppearance() const;
 

@@ -102,6 +102,7 @@ TEST(FieldAttributes, EverySetterWritesItsEntry) {
     Dialog dialog({"/T(a)/FT/Tx/V(old)/DV(old)"}, "/Rotate 90");
     Text attribute(dialog.At(u"a", 0, /*turns=*/1));
     ASSERT_TRUE(c.set(attribute));
+    EXPECT_TRUE(dialog.sdk().IsDocumentChanged());
     EXPECT_THAT(without_blanks(dialog.Text(u"a")), testing::HasSubstr(without_blanks(c.entry)));
     const bool shows = c.entry[1] != 'T' && c.entry[1] != 'F' && c.entry[1] != 'M';
     EXPECT_TRUE(!shows || dialog.Field(u"a")->GetDict().KeyExist("AP"));

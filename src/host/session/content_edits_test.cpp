@@ -270,10 +270,15 @@ TEST_F(ContentEdits, EveryChangeCanBeTakenBackAndSaved) {
     Host host(*document);
     host::SetContentEditing(host, true);
     const std::string first = ContentAtRest(host);
+    const CPDFSDK_FormFillDoc& editing = host.GetEnvironment().EnvGetSDKDocument();
+    EXPECT_FALSE(editing.IsDocumentChanged());
     change.make(host);
+    EXPECT_TRUE(editing.IsDocumentChanged());
     const std::string changed = ContentAtRest(host);
     EXPECT_NE(changed, first);
+    host.GetEnvironment().SetChanged(false);  // as after saving
     while (host.Undo()) continue;
+    EXPECT_TRUE(editing.IsDocumentChanged());
     EXPECT_EQ(ContentAtRest(host), first);
     while (host.Redo()) continue;
     EXPECT_EQ(ContentAtRest(host), changed);

@@ -276,6 +276,16 @@ TEST(FillingIn, LookingAtFieldsChangesNone) {
   EXPECT_FALSE(user.host.GetEnvironment().EnvGetSDKDocument().IsDocumentChanged());
 }
 
+TEST(FillingIn, WhatIsBeingTypedIsToBeSaved) {
+  UserAtAForm user;
+  const CPDFSDK_FormFillDoc& document = user.host.GetEnvironment().EnvGetSDKDocument();
+  user.Click(u"name");
+  user.host.Type(u"x");
+  EXPECT_TRUE(document.IsDocumentChanged());
+  user.host.Press(key::kEscape);
+  EXPECT_FALSE(document.IsDocumentChanged());
+}
+
 TEST(FillingIn, AFieldThatIsEnteredAgainLooksAsBefore) {
   for (const char16_t* const field : {u"name", u"lines", u"tree", u"plant", u"trees"}) {
     SCOPED_TRACE(CJXQ_WideString(field).UTF8Encode());

@@ -76,6 +76,7 @@ void CPDFDoc_Environment::DetachDocument() {
 // ---- For the layers that change annotations ----
 
 void CPDFDoc_Environment::OnAnnotInserted(IJXQ_Page& page, CJXQPDF_Annot& annot, int position) {
+  SetChanged(true);
   CPDFSDK_ViewPage* const view = document_->GetPageViewIfAny(&page);
   if (!view || !view->GetAnnotList()) return;
   view->PageViewCreateAnnotWrapper(view->GetAnnotList()->Find(&annot.GetDict()), /*tell_handler=*/false,
@@ -83,6 +84,7 @@ void CPDFDoc_Environment::OnAnnotInserted(IJXQ_Page& page, CJXQPDF_Annot& annot,
 }
 
 void CPDFDoc_Environment::OnAnnotRemoved(IJXQ_Page& page, CJXQPDF_Annot& annot) {
+  SetChanged(true);
   if (CPDFSDK_ViewPage* const view = document_->GetPageViewIfAny(&page)) view->ForgetAnnot(annot);
 }
 

@@ -73,9 +73,12 @@ struct PageTurns::Turn {
 
 class PageTurns::Item final : public IJXQPDF_EditUndoRedo {
  public:
-  Item(std::unique_ptr<IJXQPDF_EditUndoRedo> item, std::shared_ptr<const Turns> turns,
-       std::weak_ptr<void> alive)
-      : item_(std::move(item)), turns_(std::move(turns)), alive_(std::move(alive)) {}
+  Item(CPDFDoc_Environment& environment, std::unique_ptr<IJXQPDF_EditUndoRedo> item,
+       std::shared_ptr<const Turns> turns, std::weak_ptr<void> alive)
+      : environment_(environment),
+        item_(std::move(item)),
+        turns_(std::move(turns)),
+        alive_(std::move(alive)) {}
 
   bool Undo() override { return Return() && item_->Undo(); }
   bool Redo() override { return Return() && item_->Redo(); }
@@ -87,12 +90,14 @@ class PageTurns::Item final : public IJXQPDF_EditUndoRedo {
  private:
   bool Return() const {
     if (alive_.expired()) return false;
+    environment_.SetChanged(true);  // also if it was saved since
     for (const std::shared_ptr<Turn>& turn : *turns_) {
-      if (turn->page) turn->page->GetEnvironment().GetPageTurns().ReturnTo(turn);
+      if (turn->page) environment_.GetPageTurns().ReturnTo(turn);
     }
     return true;
   }
 
+  CPDFDoc_Environment& environment_;
   const std::unique_ptr<IJXQPDF_EditUndoRedo> item_;
   const std::shared_ptr<const Turns> turns_;
   const std::weak_ptr<void> alive_;
@@ -173,6 +178,7 @@ void PageTurns::ReturnTo(const std::shared_ptr<Turn>& turn) {
 }
 
 bool PageTurns::Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item) {
+  environment_.SetChanged(true);
   UndoRecorder* const recorder = environment_.GetHost().GetUndoRecorder();
   if (!recorder) return false;
   if (!noted_) {
@@ -180,7 +186,7 @@ bool PageTurns::Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item) {
     for (const auto& [page, turn] : present_) turns->push_back(turn);
     noted_ = std::move(turns);
   }
-  return recorder->Record(std::make_unique<Item>(std::move(item), noted_, alive_));
+  return recorder->Record(std::make_unique<Item>(environment_, std::move(item), noted_, alive_));
 }
 
 void PageTurns::Forget(const CPDFSDK_ViewPage& page) {

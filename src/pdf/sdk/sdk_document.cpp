@@ -66,7 +66,14 @@ int CPDFSDK_FormFillDoc::GetPageCount() const {
 }
 
 void CPDFSDK_FormFillDoc::SetChanged() { environment_.SetChanged(true); }
-bool CPDFSDK_FormFillDoc::IsDocumentChanged() const { return environment_.IsChanged(); }
+
+bool CPDFSDK_FormFillDoc::IsDocumentChanged() const {
+  const auto has_typed_text = [&](CPDFSDK_Annot& field) {
+    return !field.IsXFAField() && environment_.GetAnnotHandlerMgr().Forward(&IPDFSDK_AnnotHandler::IsEditing,
+                                                                            field.GetPageView(), &field);
+  };
+  return environment_.IsChanged() || (focus_ && has_typed_text(*focus_));
+}
 
 bool CPDFSDK_FormFillDoc::CheckPermission(uint32_t permissions) const {
   if (document_.IsOwner()) return true;

@@ -58,8 +58,8 @@ class CPDFSDK_FormFillDoc {
 
   int GetPageCount() const;
   void SetChanged();
-  // Returns whether a field's value has changed, or a text box among the notes. It does not tell of pages
-  // edited in Content mode, of other notes, or of what is still being typed. Saving does not reset it.
+  // Returns whether there is anything to save, also what is still being typed. Undoing and saving do not
+  // reset it: CPDFDoc_Environment::SetChanged does.
   bool IsDocumentChanged() const;
   // Returns whether the user may do any of this; see ISO 32000-1, table 22.
   bool CheckPermission(uint32_t permissions) const;

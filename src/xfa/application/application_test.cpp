@@ -300,8 +300,11 @@ TEST(FormDocument, WhatIsTypedIntoALineThatGetsTheFocusReplacesIt) {
                    "/FT/Tx", "/NeedsRendering true");
     xfa::FormWidget* const widget = form.Form().FindFieldWidget(form.Field());
     ASSERT_TRUE(widget);
+    const CPDFSDK_FormFillDoc& document = form.Environment().EnvGetSDKDocument();
     form.Form().SetFocus(widget);
+    EXPECT_FALSE(document.IsDocumentChanged());
     form.Form().OnChar(*widget, U'7', 0);
+    EXPECT_TRUE(document.IsDocumentChanged());
     form.Form().SetFocus(nullptr);
     EXPECT_EQ(CXFA_FieldData(form.Field()).GetRawValue(), has_lines ? u"457" : u"7");
   }

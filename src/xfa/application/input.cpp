@@ -144,6 +144,7 @@ bool FormDocument::ChangeInput(const TextInput& changed, const CJXQ_WideString& 
   const std::shared_ptr<TextInput> input = input_;
   const CJXQ_WideString before = input->GetText();
   if (!OfferChange(changed, change)) return false;
+  provider_.MarkDocumentChanged();
   pdf::UndoRecorder* const recorder = provider_.GetUndoRecorder();
   if (recorder && input == input_ && input->GetText() != before)
     recorder->Record(std::make_unique<TypedChange>(*this));
