@@ -49,6 +49,10 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
   };
   const std::string corrected = click_a + type("bad") + tab + type("good") + tab + type("next");
   const std::string pdf_a = "/T(f[0].a[0])/FT/Tx", pdf_b = "/T(f[0].b[0])/FT/Tx";
+  const std::string copied = "<field name='a'" + size + text + "<event activity='exit'>" +
+                             Script("b.rawValue = this.rawValue;") + "</event></field><field name='b'" +
+                             size + text + "</field>";
+  const std::string copied_and_undone = click_a + type("x") + tab + "{\"do\": \"undo\", \"all\": true}\n";
   const auto box = [&](const std::string& value) {
     return "<field name='t'" + size + "<ui><checkButton/></ui><items><text>" + value +
            "</text><text>0</text></items><bind match='global'/><value><text>0</text></value>";
@@ -66,6 +70,16 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
        {pdf_a, pdf_b},
        corrected,
        {{"a[0]", "good"}, {"b[0]", "next"}}},
+      {"an undone value that a script had copied",
+       copied,
+       {},
+       copied_and_undone,
+       {{"a[0]", ""}, {"b[0]", ""}}},
+      {"an undone value of a PDF field that a script had copied",
+       copied,
+       {pdf_a, pdf_b},
+       copied_and_undone,
+       {{"a[0]", ""}, {"b[0]", ""}}},
       {"a new row",
        "<subform name='r' layout='tb'><occur max='-1'/><field name='x'" + size + text +
            "</field></subform><field name='a'" + size + button +

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/scope_exit.h"
 #include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 #include "graphics/device/render_device.h"
@@ -463,9 +464,12 @@ FormDocument::FieldValues FormDocument::ReadValues() const {
 
 void FormDocument::ChangeValue(const std::function<void()>& change) {
   pdf::UndoRecorder* const recorder = provider_.GetUndoRecorder();
-  if (!recorder) return change();
+  if (!recorder || is_changing_value_) return change();
   const FieldValues old_values = ReadValues();
-  change();
+  {
+    const base::ScopedValue changing(is_changing_value_, true);
+    change();
+  }
   const CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form");
   FieldValues before, after;
   for (const auto& [node, old_value] : old_values) {
@@ -502,9 +506,11 @@ bool FormDocument::SetFocus(IXFA_Widget* widget) {
     const std::shared_ptr<TextInput> input = TakeInput();
     FormWidget& former = *std::exchange(focus_, nullptr);
     Repaint(former.node_);
-    Commit(former.node_, input);
-    // A script that refuses the value may stay in the field.
-    if (former.page_ && focus_ != &former) events.RunEvent(former.node_, EventType::kExit, false, nullptr);
+    ChangeValue([&] {
+      Commit(former.node_, input);
+      // A script that refuses the value may stay in the field.
+      if (former.page_ && focus_ != &former) events.RunEvent(former.node_, EventType::kExit, false, nullptr);
+    });
     if (focus_) return focus_ == widget;  // a script has chosen another field, or has gone back to this one
   }
   focus_ = static_cast<FormWidget*>(widget);

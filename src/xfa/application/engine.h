@@ -177,6 +177,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   bool is_selecting_ = false;          // with the mouse
   std::optional<pdf::XfaRect> caret_;  // as last told
   bool is_showing_layout_ = false;
+  bool is_changing_value_ = false;
   const std::shared_ptr<FormDocument*> self_ = std::make_shared<FormDocument*>(this);  // for undo
 };
 
