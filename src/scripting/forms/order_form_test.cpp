@@ -232,6 +232,7 @@ TEST(OrderForms, OffersItsObjects) {
       {u"util.printd(0, 5)", u"throws util.printd: The second parameter can't be converted to a Date."},
       {u"util.printd('m/d/yyyy', util.scand('mm/dd/yyyy', '12/31/2021'))", u"12/31/2021"},
       {u"util.scand('mm/dd/yyyy', 'abc')", u"null"},
+      {u"util.scand('mm/dd/yyyy', null) instanceof Date", u"true"},
       {u"util.printf('%d of %5.2f, %S', 3.9, 3.14159, 'é')", u"3 of  3.14, é"},
       {u"util.printf('%x %d', 255)", u"ff %d"},
       {u"util.printf('100% %s%n%*d', 1, 'a', 2, 3)", u"100% a%n%*d"},

@@ -111,8 +111,11 @@ CJXQ_WideString PrintX(CJS_Runtime&, const Arguments& arguments) {
 
 CJS_ScriptValue ScanD(CJS_Runtime&, const Arguments& arguments) {
   if (arguments.size() < 2) throw ScriptError();
-  const std::optional<scripting::WallTime> time = scripting::ParseDateWithFormat(
-      arguments[1].ToWideString(), arguments[0].ToWideString(), scripting::ScriptNow());
+  // Null is the value of an empty XFA field.
+  const bool is_null = arguments[1].GetType() == scripting::JSValueKind::Null;
+  const std::optional<scripting::WallTime> time =
+      scripting::ParseDateWithFormat(is_null ? CJXQ_WideString() : arguments[1].ToWideString(),
+                                     arguments[0].ToWideString(), scripting::ScriptNow());
   return time ? CJS_ScriptValue::FromDate(scripting::ScriptTimeOf(*time)) : CJS_ScriptValue(nullptr);
 }
 
