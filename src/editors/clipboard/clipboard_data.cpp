@@ -24,8 +24,10 @@ ClipboardData ReadClipboard(pdf::HostEntries& host) {
                      .html = WholePage(host.GetClipboardFormat(kHtmlFormat)),
                      .rtf = host.GetClipboardFormat(kRtfFormat),
                      .picture = host.GetClipboardFormat(kPictureFormat)};
-  if (std::string sections = host.GetClipboardFormat(kSectionFormat); !sections.empty())
-    data.formats.emplace(kSectionFormat, std::move(sections));
+  for (const char* const name : {kSectionFormat, kPhotoFormat}) {
+    if (std::string own = host.GetClipboardFormat(name); !own.empty())
+      data.formats.emplace(name, std::move(own));
+  }
   return data;
 }
 

@@ -22,6 +22,8 @@ namespace editors {
 
 // The name of the format for sections.
 inline constexpr char kSectionFormat[] = "JXQDF_Annot";
+// The JPEG file of a copied photo, many times smaller than the PNG that all programs take.
+inline constexpr char kPhotoFormat[] = "JXQDF_Photo";
 
 ClipboardData ReadClipboard(pdf::HostEntries& host);
 // Returns false if the host did not accept the data.

@@ -19,6 +19,7 @@
 #include "pdf/core/objects/object.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/form/fonts/widget_font_map.h"
+#include "pdf/page/images/image_object.h"
 #include "pdf/page/images/image_resource.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
@@ -55,6 +56,18 @@ CJXQ_PointF CornerOf(const Handle& handle) {
   const CJXQ_FloatRect rect = handle.GetObjectRect(/*expand=*/false);
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(handle.GetPDFPage()->GetBBox(), handle.GetRotation());
   return turn.Transform(CJXQ_PointF{rect.left, rect.top});
+}
+
+// Returns the JPEG file of a photo that is copied as it is stored. Pasted photos are turned as their files
+// ask for, so the page must show it so, too.
+std::string PhotoOf(const Handle& handle) {
+  const CJXQPDF_ImageObject& photo = *handle.GetPageObject()->AsImage();
+  if (SharedImageExportSettings().ResamplesToPage()) return {};
+  const base::Bytes file = photo.image->GetJpegFile();
+  const pdf::JpegMetadata metadata = pdf::ReadJpegMetadata(file);
+  const CJXQ_Matrix turn = metadata.ToUpright(), seen = photo.matrix * handle.GetFormMatrix();
+  const bool agrees = turn.a * seen.a + turn.b * seen.b + turn.c * seen.c + turn.d * seen.d > 0;
+  return std::string(metadata.orientation == 1 || agrees ? base::AsText(file) : "");
 }
 
 // Returns the copied tables; nothing if other objects are copied too.
@@ -107,7 +120,11 @@ void EditClipboard::CopyOne(Handle& handle, bool whole, Outgoing& out) {
         static_cast<CJXQPDF_ImageEditor&>(*editor).ExportImageBitmap(&handle, SharedImageExportSettings());
     const std::string png = picture ? GetHost().GetPngAsBase64(*picture) : std::string();
     if (!png.empty()) {
-      if (out.data.picture.empty()) out.data.picture = Base64Decode(png);
+      if (out.data.picture.empty()) {
+        out.data.picture = Base64Decode(png);
+        if (std::string photo = PhotoOf(handle); !photo.empty())
+          out.data.formats[editors::kPhotoFormat] = std::move(photo);
+      }
       out.fragments += editors::PictureHtml(picture->width(), picture->height(), png) + u"\r\n";
     }
   }
@@ -241,7 +258,9 @@ bool EditClipboard::Paste(CPDFSDK_ViewPage& page, CJXQ_PointF point, bool plain_
     if (!rich.runs.empty()) text_editor->ReportScriptEvent(editors::PasteReport(rich.format));
     return true;
   }
-  return !data.picture.empty() && PastePicture(page, point, data.picture);
+  const auto photo = data.formats.find(editors::kPhotoFormat);
+  const std::string& picture = photo == data.formats.end() ? data.picture : photo->second;
+  return !picture.empty() && PastePicture(page, point, picture);
 }
 
 bool EditClipboard::PastePicture(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::string_view file) {

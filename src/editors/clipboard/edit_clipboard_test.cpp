@@ -9,10 +9,13 @@
 #include "editors/text/text_editor.h"
 #include "graphics/bitmap/bitmap.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/page/images/image_object.h"
+#include "pdf/page/images/image_resource.h"
 #include "pdf/page/page.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "services/host_module.h"
 #include "testing/clipboard_session.h"
 #include "testing/edit_session.h"
 #include "testing/pdf_builder.h"
@@ -296,6 +299,61 @@ TEST(EditClipboard, PicturesComeFromTheClipboardItself) {
   ContentSession session;
   session.formats["PNG"] = png.substr(0, 30);
   EXPECT_FALSE(session.clipboard().Paste(session.second, {50, 350}, false));
+}
+
+TEST(EditClipboard, PhotosAreTheSameInOtherDocuments) {
+  struct PhotoSession : test::WithClipboard<test::EditSession> {
+    using WithClipboard::WithClipboard;
+    std::string GetPngAsBase64(const CJXQ_DIBitmap&) override {
+      return Base64Encode(test::TinyPng{.color_type = 2, .row = "FF00000000FF"}.Build());
+    }
+    const CJXQPDF_ImageObject& Photo() { return *Handle(0).GetPageObject()->AsImage(); }
+  };
+  const auto grey = CJXQ_DIBitmap::Make(32, 16, DIB_Rgb24);
+  grey->Clear(0xFF333333);
+  const std::string photo(base::AsText(*host::Codecs().dct.Encode(*grey, 90)));
+  const std::string long_profile = test::RgbProfile(1) + std::string(100'000, 0);
+  const struct {
+    const char* what;
+    std::string file, entries;
+    std::string place = "32 0 0 16 50 50 cm";
+    bool stays_photo = true;
+  } cases[] = {
+      {"plain", photo, "/ColorSpace/DeviceRGB"},
+      {"with a profile that says nothing in a PDF file",
+       test::WithJpegSegment(photo, '\xE2', std::string("ICC_PROFILE\0\1\1", 14) + test::RgbProfile(1)),
+       "/ColorSpace/DeviceRGB"},
+      {"with a colour profile", photo, "/ColorSpace[/ICCBased 4 0 R]"},
+      {"held upright", test::kPhotosOfAllTurns[5].Build(), "/ColorSpace/DeviceGray", "0 -32 16 0 50 150 cm"},
+      {"turned by a program that left the camera's turn in the file", test::kPhotosOfAllTurns[5].Build(),
+       "/ColorSpace/DeviceGray", "32 0 0 16 50 50 cm", false},
+      {"cut out", photo, "/ColorSpace/DeviceRGB/Mask[0 1 0 1 0 1]", "32 0 0 16 50 50 cm", false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::PdfBuilder pdf;
+    const std::string image = pdf.AddStream(
+        "/Type/XObject/Subtype/Image/Width 32/Height 16/BitsPerComponent 8"
+        "/Filter/DCTDecode" +
+            c.entries,
+        c.file);
+    pdf.AddStream("/N 3", long_profile);
+    pdf.AddPage("q " + c.place + " /I Do Q", "/Resources<</XObject<</I " + image + ">>>>");
+    PhotoSession from(PhotoSession::File{pdf.Build()}), to("");
+    ASSERT_TRUE(from.manager().GetClipboard().Copy(from.Handle(0)));
+    EXPECT_TRUE(from.formats["PNG"].starts_with("\x89PNG"));
+    to.formats = from.formats;
+    ASSERT_TRUE(to.manager().GetClipboard().Paste(to.view, {50, 100}, /*plain_text=*/false));
+
+    const CJXQPDF_ImageObject &before = from.Photo(), &after = to.Photo();
+    EXPECT_EQ(after.image->width() == 32, c.stays_photo);
+    if (!c.stays_photo) continue;
+    EXPECT_NEAR(after.matrix.a, before.matrix.a, 0.01);
+    EXPECT_NEAR(after.matrix.b, before.matrix.b, 0.01);
+    EXPECT_EQ(test::PixelsOf(*after.image->LoadDIBSource().bitmap),
+              test::PixelsOf(*before.image->LoadDIBSource().bitmap));
+    EXPECT_LE(after.image->GetStream()->GetRawSize(), before.image->GetStream()->GetRawSize());
+  }
 }
 
 TEST(EditClipboard, PicturesOfWebPagesComeFromTheHost) {

@@ -98,4 +98,23 @@ base::Bytes RemoveColorProfile(base::ByteSpan file) {
   return shorter;
 }
 
+base::Bytes ReplaceColorProfile(base::ByteSpan file, base::ByteSpan profile) {
+  constexpr size_t kMarkerSize = 2, kMostInSegment = 65'000;
+  const size_t count = (profile.size() + kMostInSegment - 1) / kMostInSegment;
+  base::Bytes segments;
+  for (size_t part = 1; part <= count; ++part) {
+    const base::ByteSpan data = profile.first(std::min(profile.size(), kMostInSegment));
+    profile = profile.subspan(data.size());
+    const size_t size = 2 + kProfile.size() + 2 + data.size();
+    segments.insert(segments.end(),
+                    {0xFF, 0xE2, static_cast<uint8_t>(size >> 8), static_cast<uint8_t>(size)});
+    base::Append(segments, base::AsBytes(kProfile));
+    segments.insert(segments.end(), {static_cast<uint8_t>(part), static_cast<uint8_t>(count)});
+    base::Append(segments, data);
+  }
+  base::Bytes result = RemoveColorProfile(file);
+  result.insert(result.begin() + std::min(result.size(), kMarkerSize), segments.begin(), segments.end());
+  return result;
+}
+
 }  // namespace pdf

@@ -21,5 +21,6 @@ JpegMetadata ReadJpegMetadata(base::ByteSpan file);
 
 // Profiles for printing are often as large as the picture.
 base::Bytes RemoveColorProfile(base::ByteSpan file);
+base::Bytes ReplaceColorProfile(base::ByteSpan file, base::ByteSpan profile);
 
 }  // namespace pdf

@@ -56,6 +56,8 @@ class CJXQPDF_Image {
   static std::unique_ptr<CJXQPDF_Dictionary> SetJpegHeader(base::ByteSpan data);
   // The stream holds the file as it is, but for a colour profile, which goes into the colour space.
   bool SetJpegFile(const IJXQ_FileRead& file);
+  // The file of which SetJpegFile makes the same picture; empty if there is none, as for one with a mask.
+  base::Bytes GetJpegFile() const;
 
   // These two fill only an empty resource. A PNG file's compressed data is taken over where PDF can hold
   // it; interlaced and transparent pictures are decoded, unless the caller has their pixels already

@@ -9,6 +9,7 @@
 #include "graphics/bitmap/image_files.h"
 #include "graphics/bitmap/jpeg_metadata.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/stream_reader.h"
 #include "pdf/page/images/bitmap_to_xobject.h"
 #include "pdf/page/images/image_dictionary.h"
 #include "pdf/page/images/image_resource.h"
@@ -174,6 +175,23 @@ bool CJXQPDF_Image::SetJpegFile(const IJXQ_FileRead& file) {
     data = pdf::RemoveColorProfile(data);
   SetStream(std::move(data), std::move(dictionary));
   return true;
+}
+
+base::Bytes CJXQPDF_Image::GetJpegFile() const {
+  const CJXQPDF_StreamReader jpeg(GetStream(), {.image_only = true});
+  const auto plain = SetJpegHeader(jpeg.GetData());
+  if (!plain) return {};
+  const CJXQPDF_Dictionary& image = *GetDict();
+  if (image.KeyExist("Decode") != plain->KeyExist("Decode")) return {};
+  for (const char* const key : {"Decode", "DecodeParms", "Mask", "SMask"}) {
+    const CJXQPDF_Object* const entry = image.GetDirectObjectFor(key);
+    if (entry && !entry->Equals(plain->GetObjectFor(key))) return {};
+  }
+  const CJXQPDF_Array* const space = image.GetArrayFor("ColorSpace");
+  if (!space && image.GetConstStringFor("ColorSpace") == plain->GetConstStringFor("ColorSpace"))
+    return pdf::RemoveColorProfile(jpeg.GetData());
+  if (!space || space->GetConstStringAt(0) != "ICCBased") return {};
+  return pdf::ReplaceColorProfile(jpeg.GetData(), CJXQPDF_StreamReader(space->GetStreamAt(1)).GetData());
 }
 
 bool CJXQPDF_Image::SetEncodedData(pdf::EncodedPicture picture) {
