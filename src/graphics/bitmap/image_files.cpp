@@ -32,6 +32,24 @@ std::unique_ptr<CJXQ_DIBitmap> TurnUpright(std::unique_ptr<CJXQ_DIBitmap> bitmap
                            static_cast<int>(turn.d) * bitmap->height());
 }
 
+// Cameras of phones and pictures of screens have colours of their own. Greys and palettes stay as they are.
+std::unique_ptr<CJXQ_DIBitmap> ConvertToSrgb(std::unique_ptr<CJXQ_DIBitmap> bitmap, base::ByteSpan profile) {
+  constexpr size_t kChannels = 3;
+  const size_t pixel_size = bitmap ? bitmap->bits_per_pixel() / 8 : 0;
+  const auto transform = pixel_size >= kChannels ? host::Codecs().icc.CreateTransform(profile) : nullptr;
+  if (!transform || transform->CountComponents() != kChannels || transform->IsLab()) return bitmap;
+  const size_t width = bitmap->width();
+  base::Bytes rgb(kChannels * width), bgr(rgb.size());
+  for (int y = 0; y < bitmap->height(); ++y) {
+    uint8_t* const row = bitmap->RowAt(y);
+    for (size_t x = 0; x < width; ++x)
+      std::reverse_copy(&row[x * pixel_size], &row[x * pixel_size + kChannels], &rgb[x * kChannels]);
+    transform->TransformPixels(bgr, rgb, width);
+    for (size_t x = 0; x < width; ++x) std::copy_n(&bgr[x * kChannels], kChannels, &row[x * pixel_size]);
+  }
+  return bitmap;
+}
+
 std::unique_ptr<CJXQ_DIBitmap> DecodeJpeg(base::ByteSpan file) {
   const IJXQ_HostDctCodec& codec = host::Codecs().dct;
   const std::optional<host::JpegHeader> header = codec.ReadHeader(file);
@@ -46,7 +64,9 @@ std::unique_ptr<CJXQ_DIBitmap> DecodeJpeg(base::ByteSpan file) {
     if (samples.empty()) return nullptr;
     StoreJpegRow(bitmap->GetWritableScanline(y), samples, *header);
   }
-  return bitmap ? TurnUpright(std::move(bitmap), pdf::ReadJpegMetadata(file)) : nullptr;
+  const pdf::JpegMetadata metadata = pdf::ReadJpegMetadata(file);
+  bitmap = ConvertToSrgb(std::move(bitmap), metadata.color_profile);
+  return bitmap ? TurnUpright(std::move(bitmap), metadata) : nullptr;
 }
 
 }  // namespace
@@ -58,7 +78,11 @@ std::unique_ptr<CJXQ_DIBitmap> LoadBitmapFromFile(const std::string& path) {
 
 std::unique_ptr<CJXQ_DIBitmap> DecodeImage(base::ByteSpan file) {
   const std::string_view start = base::AsText(file);
-  if (start.starts_with(pdf::kPngSignature)) return pdf::DecodePng(file);
+  if (start.starts_with(pdf::kPngSignature)) {
+    base::Bytes profile;
+    std::unique_ptr<CJXQ_DIBitmap> bitmap = pdf::DecodePng(file, &profile);
+    return ConvertToSrgb(std::move(bitmap), profile);
+  }
   if (start.starts_with("\xFF\xD8")) return DecodeJpeg(file);
   if (start.starts_with("II") || start.starts_with("MM")) return pdf::DecodeTiff(file);
   if (start.starts_with("BM")) return pdf::DecodeBmp(file);

@@ -65,7 +65,7 @@ bool ReadPicture(png_structp png, png_infop info, CJXQ_DIBitmap& bitmap) {
 
 }  // namespace
 
-std::unique_ptr<CJXQ_DIBitmap> DecodePng(base::ByteSpan file) {
+std::unique_ptr<CJXQ_DIBitmap> DecodePng(base::ByteSpan file, base::Bytes* color_profile) {
   png_structp png = png_create_read_struct(
       PNG_LIBPNG_VER_STRING, nullptr, [](png_structp failed, png_const_charp) { png_longjmp(failed, 1); },
       [](png_structp, png_const_charp) {});
@@ -75,7 +75,14 @@ std::unique_ptr<CJXQ_DIBitmap> DecodePng(base::ByteSpan file) {
 
   png_set_read_fn(png, &file, ReadBytes);
   auto bitmap = std::make_unique<CJXQ_DIBitmap>();
-  return ReadPicture(png, info, *bitmap) ? std::move(bitmap) : nullptr;
+  if (!ReadPicture(png, info, *bitmap)) return nullptr;
+  png_charp name = nullptr;
+  png_bytep profile = nullptr;
+  png_uint_32 size = 0;
+  int compression = 0;
+  if (color_profile && png_get_iCCP(png, info, &name, &compression, &profile, &size) != 0)
+    color_profile->assign(profile, profile + size);
+  return bitmap;
 }
 
 }  // namespace pdf

@@ -4,6 +4,7 @@
 
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/bitmap/bitmap_info.h"
+#include "services/host_module.h"
 #include "testing/files.h"
 #include "testing/picture_files.h"
 
@@ -95,6 +96,32 @@ TEST(ImageFiles, PhotosStandUprightHoweverTheCameraWasHeld) {
     ASSERT_TRUE(bitmap);
     EXPECT_EQ(bitmap->width() > bitmap->height(), photo.orientation <= 4);
     EXPECT_EQ(test::CornerPhoto::CornersOf(*bitmap, bitmap->bounds()), photo.corners);
+  }
+}
+
+TEST(ImageFiles, ColorsAreSrgbWhateverTheProfile) {
+  const std::string linear = test::RgbProfile(1), usual = test::RgbProfile({});
+  const char* const rgb = "333333 333333";
+  const auto grey = CJXQ_DIBitmap::Make(2, 1, DIB_Rgb24);
+  grey->Clear(0xFF333333);
+  const std::string jpeg(base::AsText(*host::Codecs().dct.Encode(*grey, 100)));
+  const struct {
+    const char* what;
+    std::string file;
+    pdf::Argb color;
+  } cases[] = {
+      {"JPEG", test::WithJpegSegment(jpeg, '\xE2', std::string("ICC_PROFILE\0\1\1", 14) + linear),
+       0xFF7C7C7C},
+      {"PNG", TinyPng{.color_type = 2, .row = rgb, .color_profile = linear}.Build(), 0xFF7C7C7C},
+      {"PNG, alpha", TinyPng{.color_type = 6, .row = "33333380 33333380", .color_profile = linear}.Build(),
+       0x807C7C7C},
+      {"PNG, sRGB", TinyPng{.color_type = 2, .row = rgb, .color_profile = usual}.Build(), 0xFF333333},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const auto bitmap = DecodeImage(base::AsBytes(c.file));
+    ASSERT_TRUE(bitmap);
+    EXPECT_EQ(test::PixelsOf(*bitmap), std::vector(2, c.color));
   }
 }
 
