@@ -29,14 +29,17 @@ bool CJXQPDF_TableEditor::BeginTrack(Handle* handle) {
   Table* const table = AsTableHandle(handle);
   if (!table || !GetManager()) return false;
   if (!table->Has(flag::kWrittenBack)) return true;
-  const editors::NoRefresh no_refresh(*this);
-  table->ForEachCell([&](const TableCellPtr& cell) {
-    for (const auto& content : cell->GetContents()) {
-      IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(content.get());
-      if (content->Has(flag::kNewText) || !editor || !editor->BeginTrack(content.get())) continue;
-      editor->SetEditing(content.get(), false);
-    }
-  });
+  {
+    const editors::NoRefresh no_refresh(*this);
+    table->ForEachCell([&](const TableCellPtr& cell) {
+      for (const auto& content : cell->GetContents()) {
+        IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(content.get());
+        if (content->Has(flag::kNewText) || !editor || !editor->BeginTrack(content.get())) continue;
+        editor->SetEditing(content.get(), false);
+      }
+    });
+  }
+  InvalidateArea(table->page, table->GetObjectRect());
   ClearFlagBits(table->flags, flag::kWrittenBack);
   return true;
 }

@@ -263,6 +263,17 @@ TEST(TableEditor, WhatIsTakenBackIsShown) {
   }
 }
 
+TEST(TableEditor, ATableThatLeavesThePageAgainIsRepainted) {
+  TableSession session(TableSession::Drawn::Here, kTable);
+  session.Select(1, 1, 1, 1);
+  TableCommandRecord record(command::kBackground);
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  session.repainted = {};
+  ASSERT_TRUE(session.editor.BeginTrack(&session.table()));
+  EXPECT_TRUE(session.repainted.ContainsRect(session.table().GetObjectRect()));
+}
+
 TEST(TableEditor, ARowKeepsTheCaretWhenItsHeightIsTakenBack) {
   TableSession session(TableSession::Drawn::Here, kTable);
   const TableCellPtr cell = session.table().CellAt(1, 1);

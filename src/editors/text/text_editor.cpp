@@ -336,6 +336,7 @@ bool TextEditor::BeginTrack(Handle* handle) {
     loan.HideStandIns();
   }
   ClearFlagBits(block->flags, handle_flag::kWrittenBack);
+  InvalidateArea(block->page, block->section->GetRect(), block->section->GetAngle());
   return true;
 }
 

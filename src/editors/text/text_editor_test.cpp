@@ -212,12 +212,27 @@ TEST(TextEditor, ANoteAndARuleStayWhenATextLeavesThemAgain) {
   EXPECT_EQ(session.ContentAtRest(), before);
 }
 
+struct RepaintSession : TextSession {
+  void RepaintRect(IJXQ_Page&, const CJXQ_FloatRect& area) override { repainted.UnionNonEmpty(area); }
+  CJXQ_FloatRect repainted;
+};
+
+// The page draws a changed text below the notes on it, its editor above them.
+TEST(TextEditor, ATextThatLeavesThePageAgainIsRepainted) {
+  RepaintSession session;
+  CJXQPDF_EditHandle* const block = session.Block(u"First");
+  ASSERT_TRUE(session.editor().SelectHandle(block, /*notify=*/false));
+  CJXQ_FloatRect rect = block->GetObjectRect();
+  rect.Translate(0, -10);
+  ASSERT_TRUE(session.editor().Move(block, rect, /*bind_to_table=*/false, editors::Undoable::Yes));
+  session.manager().DeselectAllOnPage(&session.view);
+  session.repainted = {};
+  ASSERT_TRUE(session.editor().BeginTrack(block));
+  EXPECT_TRUE(session.repainted.ContainsRect(block->GetObjectRect(/*expand=*/false)));
+}
+
 // Undo may leave several open.
 TEST(TextEditor, EachTextThatGoesBackToThePageIsRepainted) {
-  struct RepaintSession : TextSession {
-    void RepaintRect(IJXQ_Page&, const CJXQ_FloatRect& area) override { repainted.UnionNonEmpty(area); }
-    CJXQ_FloatRect repainted;
-  };
   for (const bool mode_ends : {false, true}) {
     SCOPED_TRACE(mode_ends);
     RepaintSession session;
