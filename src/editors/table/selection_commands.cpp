@@ -101,8 +101,7 @@ bool CJXQPDF_TableEditor::FormatCellText(Handle* handle, CJXQPDF_SectionTextForm
       text_editor->DeselectHandle(content.get(), true);
     }
   }
-  change.Done();
-  return succeeded;
+  return change.Done() && succeeded;
 }
 
 // ---- With the pointer ----

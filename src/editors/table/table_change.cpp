@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "editors/manager/edit_manager.h"
+#include "editors/manager/grips.h"
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/table_editor.h"
 #include "pdf/page/page.h"
@@ -56,8 +58,20 @@ void TableChange::Close() {
                            editor_, *table_, area, cells.empty() ? table_->GetObjectRect() : cells.front()),
                        table_->kind);
   }
-  if (undoable_ == Undoable::Yes) editor_.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/is_done_);
+  if (is_done_ && PushesTableOffPage()) {
+    editor_.GetManager()->GetUndoRecorder().TakeBackGroup(/*reverse_undo=*/true, /*last_item_last=*/true);
+    is_done_ = false;
+  } else if (undoable_ == Undoable::Yes) {
+    editor_.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/is_done_);
+  }
   editor_.InvalidateArea(table_->page, area);
+}
+
+bool TableChange::PushesTableOffPage() const {
+  const CJXQPDF_Page* const page = table_->GetPDFPage();
+  const float bottom = page ? std::min(page->GetBBox().bottom, old_rect_.bottom) - editors::kTolerance : 0;
+  return editor_.runs_command_ && undoable_ == Undoable::Yes && page &&
+         table_->GetObjectRect().bottom < bottom;
 }
 
 void TableChange::Refresh() { table_->RecomputeGeometry(); }
@@ -67,7 +81,7 @@ bool TableChange::Done() {
   table_->RecomputeGeometry();
   if (!is_outermost_) return true;
   for (const base::Axis axis : {base::Axis::X, base::Axis::Y})
-    editor_.lines().KeepOnPage({*table_, axis}, old_rect_, undoable_);
+    if (!keeps_size_) editor_.lines().KeepOnPage({*table_, axis}, old_rect_, undoable_);
   Contents removed, added;
   const LiveHandles old = ContentsOfState(before_);
   std::set gone(old.begin(), old.end());
@@ -108,7 +122,7 @@ bool TableChange::Done() {
                        table_->kind);
   }
   Close();
-  return true;
+  return is_done_;
 }
 
 bool TableChange::Done(const Cells& selected) {

@@ -34,19 +34,23 @@ class TableChange {
 
   // Updates the rectangles of cells after a change of the grid, if the next step needs them.
   void Refresh();
-  // Ends the change. Contents that are in no cell any more are removed from the page. Returns true.
+  // Lets the table leave the page, where somebody drags it.
+  void KeepSize() { keeps_size_ = true; }
+  // Ends the change. Contents that are in no cell any more are removed from the page. Returns false if a
+  // command was taken back: it would have pushed the end of the table off the page.
   bool Done();
   // Selects these cells as well.
   bool Done(const Cells& selected);
 
  private:
   using Contents = CJXQPDF_TableChangeRedoUndo::Contents;
+  bool PushesTableOffPage() const;
   void Close();
 
   CJXQPDF_TableEditor& editor_;
   CJXQPDF_TableEditHandle* table_ = nullptr;
   const Undoable undoable_;
-  bool is_outermost_ = false, is_done_ = false, has_pushed_ = false;
+  bool is_outermost_ = false, is_done_ = false, has_pushed_ = false, keeps_size_ = false;
   editors::TableState before_;
   editors::CellPlaces old_places_;
   CJXQ_FloatRect old_rect_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/scope_exit.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/table/cells/border_commands.h"
 #include "editors/table/cells/cell_background.h"
@@ -126,6 +127,7 @@ bool CJXQPDF_TableEditor::ExecuteCommand(Handle* handle, const editors::EditComm
   CJXQ_PointF point = GetManager()->GetLastPointerPoint();
   if (table && table->HasSelection()) point = {area.left, area.top};
   if (table) table->has_new_layout = true;
+  const base::ScopedValue command(runs_command_, true);
   const bool succeeded = found->run({*this, handle, table, page, point, *record});
   if (found->name) ReportCommand(found->name, succeeded);
   if (table) {

@@ -52,6 +52,7 @@ bool CJXQPDF_TableEditor::Resize(Handle* handle, const CJXQ_FloatRect& from, con
   if (!table || from.IsEmpty() || to.IsEmpty()) return false;
   TableChange change(*this, table, undoable);
   if (!change) return false;
+  change.KeepSize();
   std::map<int, float> heights;
   const TableAxis rows(*table, Axis::Y);
   for (const Table::Row& row : table->rows) {

@@ -225,6 +225,7 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   std::vector<HandlePtr> CopyContents(Table& table, Cell& cell, const Cell& source);
   void PutOnPage(const HandlePtr& content);
 
+  bool runs_command_ = false;  // which is taken back if the page has no room
   const std::unique_ptr<CJXQPDF_TableCellBackgroundOperator> background_;
   const std::unique_ptr<CJXQPDF_TableBorderOperator> borders_;
   const std::unique_ptr<CJXQPDF_TableCellFormatOperator> format_;

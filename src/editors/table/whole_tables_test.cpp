@@ -685,6 +685,24 @@ TEST(WholeTables, StayOnAFullPageWhateverGetsLarger) {
   }
 }
 
+TEST(WholeTables, ACommandThatWouldPushRowsOffThePageChangesNothing) {
+  std::ostringstream content;
+  for (const int bottom : {28, 15, 2})
+    content << "50 " << bottom << " 200 13 re S BT /F1 10 Tf 55 " << bottom + 3 << " Td (Oak) Tj ET ";
+  TableSession session(TableSession::Drawn::Here, content.str());
+  const std::string first = session.ContentAtRest();
+  for (const uint32_t bit : {command::kInsertRowBelow, command::kTextStyle}) {
+    SCOPED_TRACE(testing::Message() << std::hex << bit);
+    session.Select(0, 0, 2, 0);
+    TableCommandRecord record(bit);
+    record.text_format.mask = pdf::text_format::kFontSize;
+    record.text_format.font_size = 14;
+    EXPECT_FALSE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+    EXPECT_EQ(session.ContentAtRest(), first);
+    EXPECT_FALSE(session.undo.CanUndo());
+  }
+}
+
 TEST(WholeTables, RulesOfDotsStayDotsWhenARowGoes) {
   std::ostringstream content;
   content << "1 J [0 2] 0 d ";

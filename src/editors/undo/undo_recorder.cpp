@@ -68,11 +68,18 @@ bool EditUndoRecorder::Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item, bool a
 }
 
 void EditUndoRecorder::CloseGroup(bool reverse_undo, bool last_item_last) {
-  if (open_groups_.empty()) return;
+  if (!open_groups_.empty()) Record(TakeGroup(reverse_undo, last_item_last));
+}
+
+void EditUndoRecorder::TakeBackGroup(bool reverse_undo, bool last_item_last) {
+  if (!open_groups_.empty()) TakeGroup(reverse_undo, last_item_last)->Undo();
+}
+
+std::unique_ptr<CJXQPDF_GroupRedoUndo> EditUndoRecorder::TakeGroup(bool reverse_undo, bool last_item_last) {
   auto group = std::make_unique<CJXQPDF_GroupRedoUndo>(environment_, alive_, std::move(open_groups_.back()),
                                                        reverse_undo, last_item_last);
   open_groups_.pop_back();
-  Record(std::move(group));
+  return group;
 }
 
 void EditUndoRecorder::HandOver(std::unique_ptr<IJXQPDF_EditUndoRedo> item) const {

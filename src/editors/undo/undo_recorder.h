@@ -39,9 +39,12 @@ class EditUndoRecorder {
   // Groups can be nested.
   void OpenGroup() { open_groups_.emplace_back(); }
   void CloseGroup(bool reverse_undo, bool last_item_last);
+  // Undoes what the group holds, and forgets it.
+  void TakeBackGroup(bool reverse_undo, bool last_item_last);
   bool IsGroupOpen() const { return !open_groups_.empty(); }
 
  private:
+  std::unique_ptr<CJXQPDF_GroupRedoUndo> TakeGroup(bool reverse_undo, bool last_item_last);
   void HandOver(std::unique_ptr<IJXQPDF_EditUndoRedo> item) const;
 
   CPDFDoc_Environment& environment_;

@@ -64,7 +64,7 @@ bool TableOperationContext::AddLine(Table& table, Axis axis, int line, bool befo
   change.Refresh();
   contents.Follow(editor_, change.GetUndoable());
   if (axis == Axis::X) KeepInItsRoom(table, place, old_rect, change.GetUndoable());
-  change.Done(selected);
+  if (!change.Done(selected)) return false;
   editor_.ReportScriptResult(axis == Axis::X ? "AddCol" : "AddRow", true);
   return true;
 }
