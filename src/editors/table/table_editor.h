@@ -114,6 +114,7 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
   // texts stay at their heights if none needs more or fewer lines. Returns false for an empty rectangle.
   bool PlaceCellContent(Cell& cell, const CJXQ_FloatRect& area, Undoable undoable, bool keep_order = false,
                         std::optional<float> old_width = {});
+  void BreakTextsBetweenDrawings(const Cell& cell, const CJXQ_FloatRect& area, Undoable undoable);
   // Arranges the contents of all cells. Rows grow if necessary.
   bool PlaceAllCellContents(Table* table, Undoable undoable);
   bool MoveHandleBy(Handle& content, CJXQ_PointF by, Undoable undoable);

@@ -114,6 +114,8 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
   if (!keep_order) cell.SortContentObjects();
   const editors::NoRefresh no_refresh(*this);
   if (cell.HasDrawings()) {
+    if (cell.GetContentBounds().Width() - area.Width() >= kTolerance)
+      BreakTextsBetweenDrawings(cell, area, undoable);
     const CJXQ_FloatRect all = cell.GetContentBounds();
     const int across = all.Width() > area.Width() ? alignment::kLeft : cell.GetHorizontalAlignment();
     const int down = all.Height() > area.Height() ? alignment::kTop : cell.GetVerticalAlignment();
@@ -184,6 +186,30 @@ bool CJXQPDF_TableEditor::PlaceCellContent(Cell& cell, const CJXQ_FloatRect& are
     MoveHandleBy(*content.handle, by, undoable);
   }
   return true;
+}
+
+// Breaks the texts that are too wide for the cell and have no drawing beside them, and moves down what stands
+// below them.
+void CJXQPDF_TableEditor::BreakTextsBetweenDrawings(const Cell& cell, const CJXQ_FloatRect& area,
+                                                    Undoable undoable) {
+  const Cell::Handles contents = cell.GetContents();
+  for (const HandlePtr& text : contents) {
+    const CJXQ_FloatRect before = RectOfContent(*text);
+    const auto is_beside = [&](const HandlePtr& other) {
+      constexpr float kSameLine = 0.1f;  // of the smaller height
+      return other != text && RectOfContent(*other).VerticalOverlapAtLeast(before, kSameLine);
+    };
+    IJXQPDF_EditorBase* const editor = text->IsTextHandle() ? GetTextEditor(text.get()) : nullptr;
+    if (!editor || before.Width() - area.Width() < kTolerance || std::ranges::any_of(contents, is_beside) ||
+        !editor->SelectHandle(text.get(), false) || !IsUprightText(*text))
+      continue;
+    SetTextWidth(*editor, *text, before.left, before.left + area.Width(), undoable);
+    const float growth = before.bottom - RectOfContent(*text).bottom;
+    for (const HandlePtr& other : contents) {
+      if (other != text && RectOfContent(*other).Center().y < before.bottom)
+        MoveHandleBy(*other, {0, -growth}, undoable);
+    }
+  }
 }
 
 bool CJXQPDF_TableEditor::PlaceAllCellContents(Table* table, Undoable undoable) {

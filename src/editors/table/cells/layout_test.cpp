@@ -403,4 +403,26 @@ TEST(TableCells, ADrawingAndItsLabelsStayTogether) {
   EXPECT_NEAR(text->GetObjectRect(false).top, 660, 1);
 }
 
+// Such as the labels below what an invoice bills.
+TEST(TableCells, TextsAboveADrawingAreBrokenInANarrowerCellAndMoveItDown) {
+  test::TableSession session(test::TableSession::Drawn::Here,
+                             "50 640 100 60 re S 150 640 100 60 re S 50 610 100 30 re S 150 610 100 30 re S "
+                             ".9 .6 .9 rg 60 650 m 66 656 l "
+                             "90 656 l 90 644 l 66 644 l h f 0 g BT /F1 10 Tf 55 681 Td (Elm and maple and) "
+                             "Tj 100 0 Td (Birch) Tj -100 "
+                             "-61 Td (Cedar) Tj 100 0 Td (Dogwood) Tj ET");
+  const TableCellPtr cell = session.table().CellAt(0, 0);
+  ASSERT_TRUE(cell->HasDrawings());
+  const std::string first = session.ContentAtRest();
+  session.editor.lines().ResizeColumn(session.table(), 0, base::Side::Right, -40, Undoable::Yes);
+  const CJXQ_FloatRect box = session.table().CellAt(0, 0)->GetRect();
+  CJXQ_FloatRect text, drawing;
+  for (const auto& content : session.table().CellAt(0, 0)->GetContents())
+    (content->IsTextHandle() ? text : drawing) = content->GetBoundingRect(/*with_owner=*/false);
+  EXPECT_LT(text.right, box.right);
+  EXPECT_LE(drawing.top, text.bottom);
+  EXPECT_GE(drawing.bottom, box.bottom - 0.1f);
+  session.ExpectUndoAndRedo(first);
+}
+
 }  // namespace
