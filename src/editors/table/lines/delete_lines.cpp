@@ -68,6 +68,7 @@ bool TableOperationContext::DeleteLines(Table& table, Axis axis, const std::set<
   TableChange change(editor_, &table, undoable);
   if (!change) return false;
   const editors::CellFollower contents(table);
+  const Overflows overflows = GetOverflows(table);
   std::vector<TableCellPtr> cut;
   for (auto line = lines.rbegin(); line != lines.rend();) {
     const int last = *line;
@@ -78,8 +79,10 @@ bool TableOperationContext::DeleteLines(Table& table, Axis axis, const std::set<
   }
   change.Refresh();
   contents.Follow(editor_, undoable);
+  if (axis == Axis::X) GrowRowsBeyond(table, overflows, undoable);
   for (const TableCellPtr& cell : cut) {
-    if (table.CellAt(cell->row, cell->column) == cell) GrowRowToContent(table, cell->LastRow(), undoable);
+    if (axis == Axis::Y && table.CellAt(cell->row, cell->column) == cell)
+      GrowRowToContent(table, cell->LastRow(), undoable);
   }
   return change.Done({});
 }

@@ -44,6 +44,14 @@ CJXQ_PointF ShiftWithCell(const CJXQPDF_TableDataCell& cell, const CJXQ_FloatRec
   return by;
 }
 
+// The way from the edge to an indented or centred text counts as padding, too. In a narrower cell it gives
+// way where the text keeps its lines with that.
+void ShortenPadding(CJXQPDF_TableDataCell& cell) {
+  float &left = cell.padding.left, &right = cell.padding.right;
+  const float missing = cell.GetContentBounds().Width() - cell.GetContentRect().Width();
+  if (missing > 0 && missing <= std::abs(left - right)) (left > right ? left : right) -= missing;
+}
+
 // Returns how far contents reach over the end of a row, as a negative number.
 float OverflowOfRow(CJXQPDF_TableEditHandle& table, int row) {
   const int last = ShownLine::At({table, Axis::Y}, row).end - 1;
@@ -129,6 +137,7 @@ void CellFollower::Follow(CJXQPDF_TableEditor& editor, Undoable undoable,
       // Lines, and what stands between contents, stay as they are.
       editor.MoveHandlesBy(cell->GetContents(), ShiftWithCell(*cell, old), undoable);
     } else {
+      if (growth < 0) ShortenPadding(*cell);
       const CJXQ_FloatRect area = cell->GetContentRect();
       editor.PlaceCellContent(*cell, area, undoable, /*keep_order=*/false, area.Width() - growth);
     }
@@ -146,19 +155,11 @@ bool TableOperationContext::MoveEdge(Table& table, Axis axis, int line, bool is_
   TableChange change(editor_, &table, undoable);
   if (!change) return false;
   const editors::CellFollower contents(table);
-  std::vector<float> overflows;
-  for (int row = 0; axis == Axis::X && row >= 0; row = table.NextRowStart(row))
-    overflows.push_back(OverflowOfRow(table, row));
+  const Overflows overflows = GetOverflows(table);
   editors::MoveGridEdge(along, line, is_near, by);
   change.Refresh();
   contents.Follow(editor_, undoable, edited);
-  // Texts in a narrower column may have more lines, and any that are placed again begin below their padding.
-  // What has always reached over its row may go on doing so.
-  size_t index = 0;
-  for (int row = 0; axis == Axis::X && row >= 0; row = table.NextRowStart(row)) {
-    if (OverflowOfRow(table, row) < overflows[index++] - editors::kTolerance)
-      GrowRowToContent(table, row, undoable);
-  }
+  if (axis == Axis::X) GrowRowsBeyond(table, overflows, undoable);
   return change.Done();
 }
 
@@ -176,6 +177,18 @@ bool TableOperationContext::GrowRowToContent(Table& table, int row, Undoable und
   const int last = ShownLine::At({table, Axis::Y}, row).end - 1;
   GrowRow(table, last, undoable, [&] { return OverflowOfRow(table, last); });
   return true;
+}
+
+TableOperationContext::Overflows TableOperationContext::GetOverflows(Table& table) {
+  Overflows overflows;
+  for (int row = 0; row >= 0; row = table.NextRowStart(row)) overflows[row] = OverflowOfRow(table, row);
+  return overflows;
+}
+
+void TableOperationContext::GrowRowsBeyond(Table& table, const Overflows& usual, Undoable undoable) {
+  for (const auto& [row, overflow] : usual) {
+    if (OverflowOfRow(table, row) < overflow - kTolerance) GrowRowToContent(table, row, undoable);
+  }
 }
 
 float TableOperationContext::GetOverflow(const Cell& cell) {

@@ -87,6 +87,22 @@ TEST(TableLines, ADraggedBorderStopsAtTheContents) {
   EXPECT_LT(session.table().CellAt(0, 0)->GetContentBounds().Height(), 15);  // still one line
 }
 
+// The first number counts as indented, and the rows are lower than its lines.
+TEST(TableLines, ANumberStaysWholeAndItsRowAsLowInANarrowerColumn) {
+  std::ostringstream page;
+  page << "BT /F1 10 Tf 90 619 Td (1234) Tj 10 -9 Td (98) Tj 10 -9 Td (7) Tj ET ";
+  for (const int y : {600, 609, 618}) page << "50 " << y << " 70 9 re S 120 " << y << " 70 9 re S ";
+  TableSession session(TableSession::Drawn::Here, page.str());
+  session.table().CellAt(0, 0)->padding.left = 40;
+  const std::string first = session.ContentAtRest();
+  const CJXQ_FloatRect before = session.table().CellAt(0, 0)->GetContentBounds();
+  const std::vector<float> heights = SizesOf(session, Axis::Y);
+  ASSERT_TRUE(session.editor.lines().ResizeColumn(session.table(), 0, Side::Right, -20, Undoable::Yes));
+  EXPECT_NEAR(session.table().CellAt(0, 0)->GetContentBounds().Height(), before.Height(), 0.1f);
+  EXPECT_EQ(SizesOf(session, Axis::Y), heights);
+  session.ExpectUndoAndRedo(first);
+}
+
 TEST(TableLines, ARowGrowsWithTheLinesOfANarrowerColumn) {
   TableSession session({{"one two three four", "B"}, {"C", "D"}});
   session.editor.lines().ResizeColumn(session.table(), 0, Side::Right, -70, Undoable::Yes);

@@ -40,6 +40,12 @@ class TableOperationContext {
   bool ResizeByEdge(Table& table, const editors::TableBorderHit& edge, CJXQ_PointF by);
   // Makes a row higher if the contents of its cells reach below it.
   bool GrowRowToContent(Table& table, int row, Undoable undoable);
+  // How far contents reach below each row, as negative numbers.
+  using Overflows = std::map<int, float>;
+  static Overflows GetOverflows(Table& table);
+  // Makes rows higher for texts that have more lines in a narrower column, or begin below their padding now.
+  // What has always reached below its row, by `usual`, may go on doing so.
+  void GrowRowsBeyond(Table& table, const Overflows& usual, Undoable undoable);
   // Returns how far the contents of a cell reach below their place, as a negative number.
   static float GetOverflow(const Cell& cell);
   // Makes the first row of a cell higher if its contents do not fit into it. What they have always reached

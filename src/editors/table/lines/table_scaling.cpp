@@ -53,22 +53,20 @@ bool TableOperationContext::ChangeSizes(const TableAxis& along, std::map<int, fl
   TableChange change(editor_, &table, undoable);
   if (!change) return false;
   const editors::CellFollower contents(table);
+  const Overflows overflows = GetOverflows(table);
   std::set<int> low_rows;  // that may be too low for their contents now
   for (const auto& [line, by] : changes) {
     editors::MoveGridEdge(along, ShownLine::At(along, line).end - 1, /*is_near=*/false, by);
-    if (by > 0) continue;
-    if (!along.IsColumns()) {
-      // A merged cell may reach further down.
-      table.ForEachCell([&, row = line](const TableCellPtr& cell) {
-        if (along.Covers(*cell, row)) low_rows.insert(cell->LastRow());
-      });
-    } else if (low_rows.empty()) {
-      for (const ShownLine& row : ShownLines(along.Across())) low_rows.insert(row.first);
-    }
+    if (by > 0 || along.IsColumns()) continue;
+    // A merged cell may reach further down.
+    table.ForEachCell([&, row = line](const TableCellPtr& cell) {
+      if (along.Covers(*cell, row)) low_rows.insert(cell->LastRow());
+    });
   }
   change.Refresh();
   contents.Follow(editor_, undoable);
   for (const int row : low_rows) GrowRowToContent(table, row, undoable);
+  if (along.IsColumns()) GrowRowsBeyond(table, overflows, undoable);
   return change.Done();
 }
 
