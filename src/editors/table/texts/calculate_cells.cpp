@@ -45,7 +45,9 @@ CalcOperator::CellNumbers CalcOperator::CollectCellNumbers(const CJXQPDF_TableEd
 
 bool CalcOperator::SetCellText(CJXQPDF_TableEditHandle& table, CJXQPDF_TableDataCell& cell,
                                std::string_view text) {
-  const std::optional<CJXQPVT_WordProps> style = editor_.GetNeighbourTextStyle(table, cell);
+  std::optional<CJXQPVT_WordProps> style = editor_.GetNeighbourTextStyle(table, cell);
+  // The others may be white on badges of their own.
+  if (style && cell.background == -1) style->fill_color = CJXQPVT_WordProps().fill_color;
   const auto handle =
       editor_.CreateCellText(table, cell, cell.GetContentRect().Center(), style ? &*style : nullptr);
   return handle &&
