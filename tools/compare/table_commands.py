@@ -151,12 +151,15 @@ def command_on(table, page, selection, command):
     selected = {'all': [1, 1, rows, columns], 'row': [row, 1, row, columns], 'column': [1, column, rows, column],
                 'cell': [row, column, row, column], 'pair': [row, column, row, min(column + 1, columns)]}[selection]
     command = dict(command)
-    cell = next((each for each in table if (each['row'], each['column']) == (row, column)), table[0])
-    left, bottom, right, top = cell['box']
+    # A merged cell does not tell how wide or high its column or row is.
+    boxes = [cell['box'] for cell in table
+             if selected[0] <= cell['row'] <= selected[2] and selected[1] <= cell['column'] <= selected[3]]
     if isinstance(command.get('column-width'), float):
-        command['column-width'] = round((right - left) * command['column-width'], 1)
+        least = min((right - left for left, _, right, _ in boxes), default=50)
+        command['column-width'] = round(least * command['column-width'], 1)
     if isinstance(command.get('row-height'), float):
-        command['row-height'] = round((top - bottom) * command['row-height'], 1)
+        least = min((top - bottom for _, bottom, _, top in boxes), default=15)
+        command['row-height'] = round(least * command['row-height'], 1)
     if 'font-size' in command:
         command['font-size'] = round(command['font-size'] + table[0]['size'], 1)
     return {'do': 'table', 'page': page, 'table': table[0]['table'], 'cells': selected} | command
