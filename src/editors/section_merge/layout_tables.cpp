@@ -243,6 +243,36 @@ void MatchBars(LrTable& table) {
   }
 }
 
+// Some programs draw a white rule below one of dots, to fill its gaps. The border looks like the upper one.
+void TakeLookOfUpperRules(LrTable& table,
+                          const std::vector<std::pair<CJXQPDF_PathObject*, CJXQ_FloatRect>>& rules) {
+  constexpr float kSamePlace = 1.5f, kMost = 0.5f;
+  for (LrTableDataCell& cell : table.rows | std::views::join) {
+    for (const base::Side side : base::kSides) {
+      TableBorderSide& border = cell.sides[side];
+      if (!border.shown || border.color != kRgb) continue;
+      CJXQ_FloatRect edge = cell.rect;
+      if (side == base::Side::Left || side == base::Side::Right)
+        edge.left = edge.right = side == base::Side::Left ? edge.left : edge.right;
+      if (side == base::Side::Top || side == base::Side::Bottom)
+        edge.bottom = edge.top = side == base::Side::Top ? edge.top : edge.bottom;
+      const float length = edge.Width() + edge.Height();
+      edge.Inflate(kSamePlace, kSamePlace);
+      for (const auto& [path, box] : rules) {
+        const std::optional<pdf::Rgb8> color = path->color_state->stroke_color.GetRGB();
+        CJXQ_FloatRect common = edge;
+        common.Intersect(box);
+        if (!color || std::max(common.Width(), common.Height()) < kMost * length ||
+            std::min(box.Width(), box.Height()) > kSamePlace)
+          continue;
+        border.color = static_cast<int>(color->AsRgbWord());
+        border.width = path->matrix.TransformDistance(path->stroke_style->line_width);
+        if (!path->stroke_style->dashes.empty()) border.style = TableBorderSide::kDashed;
+      }
+    }
+  }
+}
+
 }  // namespace
 
 LrTable ReadTable(const Element& element) {
@@ -250,6 +280,7 @@ LrTable ReadTable(const Element& element) {
   table.rect = element.GetBBox().ToFloatRect();
   Fills fills;
   std::vector<std::pair<size_t, size_t>> places;
+  std::vector<std::pair<CJXQPDF_PathObject*, CJXQ_FloatRect>> rules;  // that are stroked
   for (const Element* const child : Children(element)) {
     if (child->Is(kRulings)) {
       layout::ForEachContentElement(*child, [&](layout::CJXQDFLR_ContentElement& content) {
@@ -257,6 +288,9 @@ LrTable ReadTable(const Element& element) {
         if (object && (content.IsPath() || IsPictureOfRule(*object)) &&
             !std::ranges::count(table.ruling_objects, object))
           table.ruling_objects.push_back(object);
+        CJXQPDF_PathObject* const path = object ? object->AsPath() : nullptr;
+        if (path && path->stroke && path->stroke_style && path->color_state)
+          rules.emplace_back(path, content.GetBBox().ToFloatRect());
       });
     }
     if (!child->Is(kTableRow)) continue;
@@ -297,6 +331,7 @@ LrTable ReadTable(const Element& element) {
     }
   });
   for (auto& row : table.rows) std::ranges::for_each(row, TakeStripsAsGround);
+  TakeLookOfUpperRules(table, rules);
   MatchBars(table);
   AddEmptyRows(table);
   return table;

@@ -704,25 +704,31 @@ TEST(WholeTables, ACommandThatWouldPushRowsOffThePageChangesNothing) {
 }
 
 TEST(WholeTables, RulesOfDotsStayDotsWhenARowGoes) {
-  std::ostringstream content;
-  content << "1 J [0 2] 0 d ";
-  for (const float y : {700, 670, 640, 610}) content << "50 " << y << " m 250 " << y << " l S ";
-  content << "0 J [] 0 d ";
-  for (const float x : {50, 150, 250}) content << x << " 610 m " << x << " 700 l S ";
-  content
-      << "BT /F1 10 Tf 55 681 Td (Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 0 Td (Dogwood) Tj "
-         "-100 -30 Td (Elm) Tj 100 0 Td (Fir) Tj ET";
-  TableSession session(TableSession::Drawn::Here, content.str());
-  session.Select(1, 0, 1, 0);
-  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kDeleteRows),
-                                            &session.view));
-  int dotted = 0;
-  for (const auto& object : session.page().GetObjects()) {
-    if (!object->IsPath() || !object->stroke_style || object->stroke_style->dashes.empty()) continue;
-    EXPECT_EQ(object->stroke_style->line_cap, pdf::LineCap::Round);
-    ++dotted;
+  const std::string dots =
+      "1 J [0 2] 0 d 51 700 m 249 700 l S 51 670 m 249 670 l S 51 640 m 249 640 l S 51 610 "
+      "m 249 610 l S 0 J [] 0 d ";
+  const std::string sides = "50 610 m 50 700 l S 150 610 m 150 700 l S 250 610 m 250 700 l S ";
+  const std::string white_gaps =
+      "1 .9 .8 rg 50 670 200 30 re f 0 g 1 G 50 700 m 250 700 l S 50 670 m 250 670 l S 50 640 m 250 640 l S "
+      "50 "
+      "610 m 250 610 l S 0 G ";
+  for (const std::string& rules : {dots + sides, white_gaps + dots}) {
+    SCOPED_TRACE(rules);
+    TableSession session(TableSession::Drawn::Here,
+                         rules +
+                             "BT /F1 10 Tf 55 681 Td (Alder) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj "
+                             "100 0 Td (Dogwood) Tj -100 -30 Td (Elm) Tj 100 0 Td (Fir) Tj ET");
+    session.Select(1, 0, 1, 0);
+    ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kDeleteRows),
+                                              &session.view));
+    int dotted = 0;
+    for (const auto& object : session.page().GetObjects()) {
+      if (!object->IsPath() || !object->stroke_style || object->stroke_style->dashes.empty()) continue;
+      EXPECT_EQ(object->stroke_style->line_cap, pdf::LineCap::Round);
+      ++dotted;
+    }
+    EXPECT_GT(dotted, 0);
   }
-  EXPECT_GT(dotted, 0);
 }
 
 // A frame with round corners grows with its table, and a small drawing near the end of a cell is not
