@@ -249,15 +249,32 @@ void IJXQPDF_EditorBase::ForgetPage(const CPDFSDK_ViewPage* page) { page_modifie
 
 bool IJXQPDF_EditorBase::UpdateTableBindingFor(Handle* handle, Undoable undoable) {
   if (!handle || !manager_) return false;
-  Handle* table = manager_->GetRegistry().FindTableContaining(handle->page, *handle);
-  const bool is_contained = table != nullptr;
-  if (!table) table = handle->GetOwner();
+  Handle* const table = manager_->GetRegistry().FindTableContaining(handle->page, *handle);
+  const std::shared_ptr<Handle> owner = handle->owner.lock();
   IJXQPDF_EditorBase* const table_editor = manager_->GetEditorByKind(editors::Kind::Table);
-  if (!table || !table->IsTableHandle() || !table_editor) return true;
-  table_editor->UpdateTableBinding(is_contained ? table : nullptr, handle);
-  if (undoable == Undoable::Yes)
-    RecordUndo(handle->page, table_editor->MakeTableBindUndo(*table, *handle, is_contained), handle->kind);
+  if ((!table && !owner) || (owner && !owner->IsTableHandle()) || !table_editor) return true;
+  const auto record = [&](Handle& around, bool is_contained) {
+    if (undoable == Undoable::Yes)
+      RecordUndo(handle->page, table_editor->MakeTableBindUndo(around, *handle, is_contained), handle->kind);
+  };
+  if (owner) record(*owner, /*is_contained=*/false);  // while it still knows its cell
+  table_editor->UpdateTableBinding(table, handle);
+  if (table) record(*table, /*is_contained=*/true);
   return true;
+}
+
+editors::TableBinding::TableBinding(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle,
+                                    bool binds_to_table)
+    : editor_(editor), handle_(handle), is_active_(binds_to_table && editor.GetManager()) {
+  if (!is_active_) return;
+  editor_.GetManager()->GetUndoRecorder().OpenGroup(EditUndoRecorder::Items::OfOneObject);
+  editor_.UpdateTableBindingFor(&handle_, Undoable::Yes);
+}
+
+editors::TableBinding::~TableBinding() {
+  if (!is_active_) return;
+  editor_.UpdateTableBindingFor(&handle_, Undoable::Yes);
+  editor_.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/false);
 }
 
 // ---- Reports for the application's scripts ----

@@ -326,3 +326,22 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   std::map<const CPDFSDK_ViewPage*, bool> page_modified_;
   bool script_reports_ = true;
 };
+
+namespace editors {
+
+// While this exists, the undo item of a changed object is recorded. What the change means for the table
+// around it becomes part of the same undo step.
+class TableBinding {
+ public:
+  TableBinding(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, bool binds_to_table);
+  TableBinding(const TableBinding&) = delete;
+  TableBinding& operator=(const TableBinding&) = delete;
+  ~TableBinding();
+
+ private:
+  IJXQPDF_EditorBase& editor_;
+  CJXQPDF_EditHandle& handle_;
+  const bool is_active_;
+};
+
+}  // namespace editors

@@ -62,14 +62,15 @@ bool IJXQPDF_EditorBase::Move(Handle* handle, const CJXQ_FloatRect& target, bool
   object.RecalcBBox();
   editors::RefreshForm(*handle);
   if (undoable == Undoable::No) return true;
-  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
-  RecordUndo(handle->page,
-             std::make_unique<editors::ExactUndo>(
-                 *handle, std::move(before),
-                 std::make_unique<CJXQPDF_ObjMoveUndoAction>(*this, *handle, change.OldRect(),
-                                                             handle->GetObjectRect(), bind_to_table)),
-             handle->kind);
-  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
+  {
+    const editors::TableBinding binding(*this, *handle, bind_to_table);
+    RecordUndo(handle->page,
+               std::make_unique<editors::ExactUndo>(
+                   *handle, std::move(before),
+                   std::make_unique<CJXQPDF_ObjMoveUndoAction>(*this, *handle, change.OldRect(),
+                                                               handle->GetObjectRect(), bind_to_table)),
+               handle->kind);
+  }
   return change.Finish(nullptr);
 }
 
@@ -86,13 +87,14 @@ bool IJXQPDF_EditorBase::Resize(Handle* handle, const CJXQ_FloatRect& from, cons
     return false;
   }
   if (undoable == Undoable::No) return true;
-  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
-  RecordUndo(handle->page,
-             std::make_unique<editors::ExactUndo>(
-                 *handle, std::move(before),
-                 std::make_unique<CJXQPDF_ObjResizeUndoAction>(*this, *handle, from, to, bind_to_table)),
-             handle->kind);
-  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
+  {
+    const editors::TableBinding binding(*this, *handle, bind_to_table);
+    RecordUndo(handle->page,
+               std::make_unique<editors::ExactUndo>(
+                   *handle, std::move(before),
+                   std::make_unique<CJXQPDF_ObjResizeUndoAction>(*this, *handle, from, to, bind_to_table)),
+               handle->kind);
+  }
   return change.Finish(nullptr);
 }
 
@@ -108,13 +110,14 @@ bool IJXQPDF_EditorBase::Rotate(Handle* handle, float degrees, const CJXQ_FloatR
   const CJXQ_Matrix turn = MakeRectCenterRotationMatrix({pivot.x, pivot.x, pivot.y, pivot.y}, degrees);
   if (!editors::TransformOnPage(*handle, turn)) return false;
   if (undoable == Undoable::No) return true;
-  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
-  RecordUndo(handle->page,
-             std::make_unique<editors::ExactUndo>(*handle, std::move(before),
-                                                  std::make_unique<CJXQPDF_ObjRotateUndoAction>(
-                                                      *this, *handle, degrees, centre, bind_to_table)),
-             handle->kind);
-  if (bind_to_table) UpdateTableBindingFor(handle, Undoable::Yes);
+  {
+    const editors::TableBinding binding(*this, *handle, bind_to_table);
+    RecordUndo(handle->page,
+               std::make_unique<editors::ExactUndo>(*handle, std::move(before),
+                                                    std::make_unique<CJXQPDF_ObjRotateUndoAction>(
+                                                        *this, *handle, degrees, centre, bind_to_table)),
+               handle->kind);
+  }
   return change.Finish(nullptr);
 }
 

@@ -150,8 +150,10 @@ void CJXQPDF_TableBindRedoUndo::Bind(CJXQPDF_EditHandle& handle, bool bind) cons
   // A text may stand beside its cell, if that is narrower than its paddings.
   auto& table = static_cast<CJXQPDF_TableEditHandle&>(handle);
   const TableCellPtr cell = bind ? table.CellAt(row_, column_) : nullptr;
+  CJXQPDF_EditHandle* const focus = editor().GetFocusHandle();
   if (!editor().UpdateTableBinding(bind && !cell ? &table : nullptr, object.get())) return;
   if (cell) editor().PutIntoCell(table, *cell, *object);
+  if (focus == object.get()) editor().NotifyChanged(focus);
 }
 
 void CJXQPDF_TableDeleteRedoUndo::Show(CJXQPDF_EditHandle& handle, bool shown) const {

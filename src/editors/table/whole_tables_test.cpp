@@ -99,6 +99,35 @@ TEST(WholeTables, ADraggedTableTakesItsContentsAlong) {
   EXPECT_EQ(session.ContentAtRest(), first);
 }
 
+TEST(WholeTables, ATextThatWasMovedComesBackInOneStep) {
+  struct Case {
+    const char* what;
+    float x, y;
+  };
+  for (const Case& c : {Case{"in its cell", 5, 2}, {"to another", 100, -30}, {"out of the table", 0, -200}}) {
+    SCOPED_TRACE(c.what);
+    TableSession session(kTwoByTwo);
+    const std::string first = session.ContentAtRest();
+    const auto text = session.table().CellAt(0, 0)->GetContents().front();
+    IJXQPDF_EditorBase& editor = *session.manager().GetEditorOf(text.get());
+    ASSERT_TRUE(editor.SelectHandle(text.get(), /*notify=*/false));
+    CJXQ_FloatRect place = text->GetObjectRect(/*expand=*/false);
+    place.Translate(c.x, c.y);
+    ASSERT_TRUE(editor.Move(text.get(), place, /*bind_to_table=*/true, editors::Undoable::Yes));
+    const std::string moved = session.ContentAtRest();
+    session.repainted = {};
+    ASSERT_TRUE(session.undo.Undo());
+    EXPECT_TRUE(session.repainted.ContainsRect(place));
+    EXPECT_EQ(session.manager().GetFocusHandle(), text.get());
+    EXPECT_EQ(session.ContentAtRest(), first);
+    EXPECT_EQ(session.TextAt(0, 0), "A|");
+    EXPECT_FALSE(session.undo.Undo());
+    ASSERT_TRUE(session.undo.Redo());
+    EXPECT_EQ(session.ContentAtRest(), moved);
+    EXPECT_FALSE(session.undo.Redo());
+  }
+}
+
 TEST(WholeTables, ATableThatIsDraggedToAnotherPageLeavesItsOwn) {
   TableSession session(kTwoByTwo);
   CPDFSDK_ViewPage& other = session.Open(1);

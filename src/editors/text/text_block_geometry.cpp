@@ -215,9 +215,8 @@ void TextEditor::FinishChange(TextHandle& handle, const CJXQ_FloatRect& area, fl
   handle.section->EndPushes();
   if (undoable == Undoable::No) handle.section->ForgetUndoneChanges();
   if (undoable == Undoable::Yes) {
-    if (bind_to_table) UpdateTableBindingFor(&handle, Undoable::Yes);
+    const editors::TableBinding binding(*this, handle, bind_to_table);
     RecordTextUndo(handle, handle.page, std::move(item), kind);
-    if (bind_to_table) UpdateTableBindingFor(&handle, Undoable::Yes);
   }
   if (!IsBatchMode()) InvalidateArea(handle.page, area, angle);
 }

@@ -61,8 +61,11 @@ bool EditUndoRecorder::Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item, bool a
     HandOver(std::move(item));
     return true;
   }
-  if (auto* const own_item = dynamic_cast<CJXQPDF_EditUndoRedo*>(item.get())) own_item->MarkDone();
-  CJXQPDF_GroupRedoUndo::Items& group = open_groups_.back();
+  const bool is_shown_by_group =
+      std::ranges::any_of(open_groups_, [](const Group& open) { return open.kind == Items::OfSeveral; });
+  auto* const own_item = dynamic_cast<CJXQPDF_EditUndoRedo*>(item.get());
+  if (own_item && is_shown_by_group) own_item->MarkDone();
+  CJXQPDF_GroupRedoUndo::Items& group = open_groups_.back().items;
   group.insert(at_front ? group.begin() : group.end(), std::move(item));
   return true;
 }
@@ -76,8 +79,8 @@ void EditUndoRecorder::TakeBackGroup(bool reverse_undo, bool last_item_last) {
 }
 
 std::unique_ptr<CJXQPDF_GroupRedoUndo> EditUndoRecorder::TakeGroup(bool reverse_undo, bool last_item_last) {
-  auto group = std::make_unique<CJXQPDF_GroupRedoUndo>(environment_, alive_, std::move(open_groups_.back()),
-                                                       reverse_undo, last_item_last);
+  auto group = std::make_unique<CJXQPDF_GroupRedoUndo>(
+      environment_, alive_, std::move(open_groups_.back().items), reverse_undo, last_item_last);
   open_groups_.pop_back();
   return group;
 }

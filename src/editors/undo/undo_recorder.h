@@ -36,8 +36,10 @@ class EditUndoRecorder {
 
   // Returns true. The item is destroyed if the host keeps no undo history.
   bool Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item, bool at_front = false);
-  // Groups can be nested.
-  void OpenGroup() { open_groups_.emplace_back(); }
+  // Groups can be nested. Who groups several items repaints for all of them, and gives the focus; those of a
+  // single object that was changed alone do so by themselves.
+  enum class Items : uint8_t { OfSeveral, OfOneObject };
+  void OpenGroup(Items items = Items::OfSeveral) { open_groups_.push_back({items, {}}); }
   void CloseGroup(bool reverse_undo, bool last_item_last);
   // Undoes what the group holds, and forgets it.
   void TakeBackGroup(bool reverse_undo, bool last_item_last);
@@ -47,7 +49,11 @@ class EditUndoRecorder {
   std::unique_ptr<CJXQPDF_GroupRedoUndo> TakeGroup(bool reverse_undo, bool last_item_last);
   void HandOver(std::unique_ptr<IJXQPDF_EditUndoRedo> item) const;
 
+  struct Group {
+    Items kind;
+    CJXQPDF_GroupRedoUndo::Items items;
+  };
   CPDFDoc_Environment& environment_;
-  std::vector<CJXQPDF_GroupRedoUndo::Items> open_groups_;
+  std::vector<Group> open_groups_;
   const std::shared_ptr<void> alive_ = std::make_shared<int>();
 };
