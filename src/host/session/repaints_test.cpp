@@ -32,7 +32,8 @@ constexpr const char* kPage =
     "250 400 m 250 440 l S BT /F 10 Tf 55 426 Td (North) Tj 100 0 Td (12) Tj -100 -20 Td (South) Tj "
     "100 0 Td (34) Tj ET BT /F 12 Tf 50 375 Td (And in winter?) Tj 0 -14 Td (There is hay,) Tj 0 -14 Td (and "
     "some) Tj "
-    "0 -14 Td (carrots.) Tj ET q 1 0 0 rg 50 200 80 60 re f Q";
+    "0 -14 Td (carrots.) Tj ET q 1 0 0 rg 50 200 80 60 re f Q BT /F 12 Tf 50 150 Td (Or blanks            ) "
+    "Tj ET";
 
 void Click(Host& host, CJXQ_PointF at, pdf::EventFlags flags = 0) { host.Click(0, at, flags); }
 
@@ -106,6 +107,16 @@ TEST(Repaints, ShowEachStepAndItsUndoing) {
        {[](Host& host) { host.Press('A', pdf::kCtrlKey); },
         [](Host& host) {
           Click(host, {60, 563});
+        }}},
+      {"left unchanged, with blanks behind it",
+       {[](Host& host) {
+         host.ChooseTextTool(), Click(host, {51, 153});
+       }},
+       {[](Host& host) {
+          Click(host, {300, 100});
+        },
+        [](Host& host) {
+          Click(host, {51, 563}), host.Type(u"a");
         }}},
       {"pressed where the mouse has not moved before",
        {[](Host& host) {

@@ -210,6 +210,11 @@ bool Controller::ReleaseSections(Page* page) {
     } else {
       area.UnionNonEmpty(section->GetTurnedBox().OnPage());
       CloseSection(*page, std::move(section));
+      if (const auto* const boxes = GetTextBoxes(page); boxes && !boxes->empty()) {
+        const TextBoxBlock& box = boxes->back();  // whose frame may be wider than that of the open text
+        area.UnionNonEmpty(
+            editors::TurnedBox(box.rect, editors::AngleOfBox(box), *page->PageViewGetPDFPage()).OnPage());
+      }
     }
   }
   if (!area.IsEmpty()) RepaintPageArea(page, area, 0);
