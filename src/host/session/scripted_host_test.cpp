@@ -148,11 +148,13 @@ TEST(FillingIn, LeavesWhatAUserExpects) {
          user.host.Press(key::kEnd), user.host.Press('V', pdf::kCtrlKey), user.host.Press(key::kBackSpace);
        },
        u"name", u"AdaAd"},
-      {"typed after Enter",
+      {"typed and pasted after Enter",
        [](UserAtAForm& user) {
-         user.Click(u"name"), user.host.Press('A', pdf::kCtrlKey), user.host.Type(u"Zebu\ns");
+         user.host.clipboard = u" herd";
+         user.Click(u"name"), user.host.Press('A', pdf::kCtrlKey), user.host.Type(u"Zebu\ns\n");
+         user.host.Press('V', pdf::kCtrlKey);
        },
-       u"name", u"Zebus"},
+       u"name", u"Zebus herd"},
       {"undone and done again",
        [](UserAtAForm& user) {
          user.Click(u"name"), user.host.Press(key::kEnd), user.host.Type(u"xyz");

@@ -64,6 +64,12 @@ bool pdf::TypedFieldFiller::OnChar(char32_t character, EventFlags flags) {
   return CFFL_FormFiller::OnChar(character, flags);
 }
 
+bool pdf::TypedFieldFiller::OnKeyDown(int key, EventFlags flags) {
+  const bool pastes = key == 'V' && (flags & kCtrlKey) != 0 && (flags & kAltKey) == 0;
+  if (!IsValid() && pastes) BeginAgain(flags);
+  return CFFL_FormFiller::OnKeyDown(key, flags);
+}
+
 bool pdf::TypedFieldFiller::BeginAgain(EventFlags flags) {
   if (!TakeFocus(flags)) return false;
   const int end = GetEditCharCount(*GetCurrentPageView());

@@ -14,6 +14,7 @@ class TypedFieldFiller : public CFFL_FormFiller, private IPWL_FocusHandler {
  public:
   TypedFieldFiller(CPDFDoc_Environment& environment, CPDFSDK_Widget& widget);
 
+  bool OnKeyDown(int key, EventFlags flags) override;
   bool OnChar(char32_t character, EventFlags flags) override;
   void ApplyActionRecord(CPDFSDK_ViewPage& view, Trigger trigger,
                          const CPDFSDK_FieldActionData& data) override;
