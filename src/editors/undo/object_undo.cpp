@@ -55,16 +55,20 @@ void CJXQPDF_ObjLayerEditUndoAction::ApplyAfter(CJXQPDF_EditHandle& handle) {
   Apply(handle, [&] { order_.SetHandleLayer(handle, after_); });
 }
 
-void CJXQPDF_ObjMoveUndoAction::Move(CJXQPDF_EditHandle& handle, const CJXQ_FloatRect& from,
-                                     const CJXQ_FloatRect& to) const {
+void CJXQPDF_ObjMoveUndoAction::Move(CJXQPDF_EditHandle& handle, bool back) {
   Apply(handle, [&] {
     WhileSelected(editor(), handle, [&] {
       if (is_grouped_) editor().SetCaretVisible(&handle, false);
-      CJXQ_FloatRect target = to;
+      CJXQ_FloatRect target = back ? before_ : after_;
       if (handle.IsTextHandle()) {
         // Its lines may begin elsewhere in its box than they did when that was moved.
-        target = static_cast<CJXQPDF_TextEditHandle&>(handle).GetTextRect();
-        target.Translate(to.left - from.left, to.top - from.top);
+        const CJXQ_FloatRect now = static_cast<CJXQPDF_TextEditHandle&>(handle).GetTextRect();
+        if (back) {
+          target = now;
+          target.Translate(-way_.x, -way_.y);
+        } else {
+          way_ = {after_.left - now.left, after_.top - now.top};
+        }
       }
       editor().Move(&handle, target, binds_to_table_, editors::Undoable::No);
       if (is_grouped_) editor().SetCaretVisible(&handle, true);

@@ -70,12 +70,13 @@ class CJXQPDF_ObjMoveUndoAction final : public ObjectUndoItem {
       : ObjectUndoItem(editor, handle), before_(before), after_(after), binds_to_table_(binds_to_table) {}
 
  private:
-  void RestoreBefore(CJXQPDF_EditHandle& handle) override { Move(handle, after_, before_); }
-  void ApplyAfter(CJXQPDF_EditHandle& handle) override { Move(handle, before_, after_); }
-  void Move(CJXQPDF_EditHandle& handle, const CJXQ_FloatRect& from, const CJXQ_FloatRect& to) const;
+  void RestoreBefore(CJXQPDF_EditHandle& handle) override { Move(handle, /*back=*/true); }
+  void ApplyAfter(CJXQPDF_EditHandle& handle) override { Move(handle, /*back=*/false); }
+  void Move(CJXQPDF_EditHandle& handle, bool back);
 
   const CJXQ_FloatRect before_, after_;
   const bool binds_to_table_;
+  CJXQ_PointF way_ = {after_.left - before_.left, after_.top - before_.top};  // that a text went last
 };
 
 class CJXQPDF_ObjResizeUndoAction : public ObjectUndoItem {
