@@ -252,11 +252,11 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   // Undo items call the first before a change, and the second after an undone one: once nothing is left of
   // any change, the section is as it was opened, and the page gets its own objects back.
   void RememberOpening() {
-    if (!opening_) opening_ = Opening{edit_.GetPlateRect(), angle_};
+    if (!opening_) opening_ = Opening{edit_.GetPlateRect(), angle_, GetAlignmentAt({0, 0, 0})};
   }
   void ForgetUndoneChanges();
   bool HasUndoItems() const { return opening_.has_value(); }
-  bool WasMoved() const;  // or turned, since it was opened, and not put back
+  bool WasMoved() const;  // or turned or aligned, since it was opened, and not put back
   // What the latest step of its text pushes away on the page is shared with the step's undo item. Once
   // something else has changed the section, only the next step may push again.
   std::shared_ptr<editors::Pushes> BeginPushes() { return pushes_ = std::make_shared<editors::Pushes>(); }
@@ -412,6 +412,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   struct Opening {
     CJXQ_FloatRect plate;
     float angle;
+    pdf::TextAlignment alignment;
   };
   std::optional<Opening> opening_;
   std::shared_ptr<editors::Pushes> pushes_;

@@ -113,7 +113,8 @@ bool CJXQPDF_PageSectionEdit::WasMoved() const {
   const CJXQ_FloatRect plate = edit_.GetPlateRect();
   return opening_ && (std::fabs(angle_ - opening_->angle) > kRounded ||
                       std::fabs(plate.left - opening_->plate.left) > kRounded ||
-                      std::fabs(plate.top - opening_->plate.top) > kRounded);
+                      std::fabs(plate.top - opening_->plate.top) > kRounded ||
+                      GetAlignmentAt({0, 0, 0}) != opening_->alignment);
 }
 
 // ---- Typing ----

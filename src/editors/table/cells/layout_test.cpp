@@ -425,4 +425,20 @@ TEST(TableCells, TextsAboveADrawingAreBrokenInANarrowerCellAndMoveItDown) {
   session.ExpectUndoAndRedo(first);
 }
 
+// Such as the printed box of a form that is drawn after all texts.
+TEST(TableCells, ATextIsAlignedAboveWhatLiesThere) {
+  test::TableSession session(
+      test::TableSession::Drawn::Here,
+      "50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 re S BT /F1 10 "
+      "Tf 55 681 Td (Fir) Tj 100 0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 0 Td (Dogwood) Tj "
+      "ET 1 g 120 675 28 18 re f");
+  session.Select(0, 0, 0, 0);
+  TableCommandRecord align(editors::table_command::kAlignment);
+  align.alignment = editors::cell_alignment::kRight;
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), align, &session.view));
+  EXPECT_GT(session.table().CellAt(0, 0)->GetContentBounds().left, 120);
+  const std::string content = session.ContentAtRest();
+  EXPECT_GT(content.find("(Fir)"), content.find("120 675 28 18 re"));
+}
+
 }  // namespace
