@@ -45,7 +45,7 @@ TableChange::~TableChange() {
   Close();
 }
 
-void TableChange::Close() {
+bool TableChange::Close() {
   table_->is_changing = false;
   editor_.EndNoRefresh();
   CJXQ_FloatRect area = table_->GetObjectRect();
@@ -58,13 +58,14 @@ void TableChange::Close() {
                            editor_, *table_, area, cells.empty() ? table_->GetObjectRect() : cells.front()),
                        table_->kind);
   }
-  if (is_done_ && PushesTableOffPage()) {
+  const bool is_taken_back = is_done_ && PushesTableOffPage();
+  if (is_taken_back) {
     editor_.GetManager()->GetUndoRecorder().TakeBackGroup(/*reverse_undo=*/true, /*last_item_last=*/true);
-    is_done_ = false;
   } else if (undoable_ == Undoable::Yes) {
     editor_.EndUndoGroup(/*reverse_undo=*/true, /*last_item_last=*/is_done_);
   }
   editor_.InvalidateArea(table_->page, area);
+  return !is_taken_back;
 }
 
 bool TableChange::PushesTableOffPage() const {
@@ -121,8 +122,7 @@ bool TableChange::Done() {
                        std::make_unique<CJXQPDF_TableChangeRedoUndo>(editor_, *table_, std::move(states)),
                        table_->kind);
   }
-  Close();
-  return is_done_;
+  return Close();
 }
 
 bool TableChange::Done(const Cells& selected) {

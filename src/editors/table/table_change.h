@@ -45,7 +45,7 @@ class TableChange {
  private:
   using Contents = CJXQPDF_TableChangeRedoUndo::Contents;
   bool PushesTableOffPage() const;
-  void Close();
+  bool Close();  // returns what Done does
 
   CJXQPDF_TableEditor& editor_;
   CJXQPDF_TableEditHandle* table_ = nullptr;

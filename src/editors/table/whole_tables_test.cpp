@@ -730,6 +730,11 @@ TEST(WholeTables, ACommandThatWouldPushRowsOffThePageChangesNothing) {
     EXPECT_EQ(session.ContentAtRest(), first);
     EXPECT_FALSE(session.undo.CanUndo());
   }
+  session.repainted = {};
+  session.Select(0, 0, 0, 0);
+  EXPECT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kBackground),
+                                            &session.view));
+  EXPECT_FALSE(session.repainted.IsEmpty());
 }
 
 TEST(WholeTables, RulesOfDotsStayDotsWhenARowGoes) {
