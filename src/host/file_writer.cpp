@@ -15,6 +15,7 @@
 #include "base/file_stream.h"
 #include "host/outdated_entries.h"
 #include "host/painted_resources.h"
+#include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/filters/flate.h"
 #include "pdf/core/objects/doc_parser.h"
 #include "pdf/core/objects/document.h"
@@ -34,6 +35,7 @@ class FileWriter {
   FileWriter(CJXQPDF_Document& document, IJXQ_StreamWrite& output)
       : document_(document),
         parser_(document.GetParser()),
+        packs_(parser_ && parser_->HasObjectStreams()),
         output_(output),
         painted_(document),
         outdated_(document),
@@ -48,6 +50,7 @@ class FileWriter {
     for (const CJXQPDF_Object* const object : queue_) {
       if (!failed_) WriteLiveObject(*object);
     }
+    WriteObjectStream();
     WriteEncryptionDictionary(*trailer);
     WriteTableAndTrailer(*trailer);
     Flush();
@@ -158,6 +161,10 @@ class FileWriter {
   void WriteLiveObject(const CJXQPDF_Object& object) {
     const pdf::ObjectPtr rest = outdated_.CopyWithout(object);
     const CJXQPDF_Object& saved = rest ? *rest : object;
+    if (packs_ && !object.IsStream()) {
+      Pack(object.GetObjNum(), saved);
+      return;
+    }
     if (!parser_ || !parser_->GetEncryptDict()) {
       WriteObject(object.GetObjNum(), saved);
       return;
@@ -171,6 +178,41 @@ class FileWriter {
     WriteObject(object.GetObjNum(), *copy);
   }
 
+  void Pack(uint32_t number, const CJXQPDF_Object& object) {
+    constexpr size_t kObjectsInStream = 200;
+    pack_index_ += std::to_string(number) + " " + std::to_string(pack_text_.size()) + " ";
+    AppendObject(pack_text_, object);
+    pack_text_ += "\n";
+    pack_.push_back(number);
+    if (pack_.size() == kObjectsInStream) WriteObjectStream();
+  }
+
+  void WriteObjectStream() {
+    if (pack_.empty()) return;
+    const uint32_t number = TakeFreeNumber();
+    for (size_t i = 0; i < pack_.size(); ++i) packed_[pack_[i]] = {number, i};
+    auto dictionary = NewPdfDictionary();
+    dictionary->SetNameFor("Type", "ObjStm");
+    dictionary->SetIntegerFor("N", static_cast<int>(pack_.size()));
+    dictionary->SetIntegerFor("First", static_cast<int>(pack_index_.size()));
+    dictionary->SetNameFor("Filter", "FlateDecode");
+    const auto stream =
+        NewPdfStream(FlateEncode(base::AsBytes(pack_index_ + pack_text_)), std::move(dictionary));
+    parser_->EncryptForWriting(*stream, number);
+    WriteObject(number, *stream);
+    pack_.clear();
+    pack_index_.clear();
+    pack_text_.clear();
+  }
+
+  uint32_t TakeFreeNumber() {
+    do {
+      ++taken_number_;
+    } while (offsets_.contains(taken_number_) || lost_.contains(taken_number_) ||
+             unwritten_.contains(taken_number_));
+    return taken_number_;
+  }
+
   static pdf::ObjectPtr CopyToEncrypt(const CJXQPDF_Object& object) {
     if (!object.IsStream()) return object.Clone();
     CJXQPDF_StreamReader reader;
@@ -180,8 +222,7 @@ class FileWriter {
 
   void WriteEncryptionDictionary(CJXQPDF_Dictionary& trailer) {
     if (!parser_ || !parser_->GetEncryptDict()) return;
-    uint32_t number = 1;
-    while (offsets_.contains(number) || lost_.contains(number)) ++number;
+    const uint32_t number = TakeFreeNumber();
     WriteObject(number, *parser_->GetEncryptDict());
     trailer.SetReferenceFor("Encrypt", nullptr, number);
   }
@@ -192,12 +233,16 @@ class FileWriter {
     if (const CJXQPDF_Stream* stream = object.AsStream()) {
       WriteStream(*stream);
     } else {
-      const pdf::ObjectPtr copy = object.Clone();
-      LeaveOutUnwritten(*copy);
-      WritePdfObject(text_, copy.get(), pdf::Reals::Exact);
+      AppendObject(text_, object);
     }
     text_ += "\nendobj\n";
     if (text_.size() >= kFlushSize) Flush();
+  }
+
+  void AppendObject(std::string& text, const CJXQPDF_Object& object) const {
+    const pdf::ObjectPtr copy = object.Clone();
+    LeaveOutUnwritten(*copy);
+    WritePdfObject(text, copy.get(), pdf::Reals::Exact);
   }
 
   // An attachment can be larger than the memory, so its data go straight from one file to the other. The
@@ -224,11 +269,25 @@ class FileWriter {
   void WriteTableAndTrailer(CJXQPDF_Dictionary& trailer) {
     const int64_t table_offset = Position();
     failed_ |= table_offset > kLargestOffset;
+    const uint32_t table_number = packs_ ? TakeFreeNumber() : 0;
+    if (packs_) offsets_[table_number] = table_offset;
     // Numbers of objects that the document had lost before are not given again: references still lead there.
     uint32_t last = offsets_.rbegin()->first;
     if (const auto lost = lost_.upper_bound(document_.GetLastObjNum()); lost != lost_.begin())
       last = std::max(last, *std::prev(lost));
     const uint32_t size = last + 1;
+    trailer.SetIntegerFor("Size", static_cast<int>(size));
+    if (packs_) {
+      WriteTableStream(trailer, table_number, size);
+    } else {
+      WriteTable(size);
+      text_ += "trailer\n";
+      WritePdfObject(text_, &trailer);
+    }
+    text_ += "\nstartxref\n" + std::to_string(table_offset) + "\n%%EOF\n";
+  }
+
+  void WriteTable(uint32_t size) {
     text_ += "xref\n0 " + std::to_string(size) + "\n";
     for (uint32_t number = 0; number < size; ++number) {
       // With the last generation, a free number is never used again and need not be in the free list.
@@ -239,10 +298,27 @@ class FileWriter {
       text_ += entry;
       if (text_.size() >= kFlushSize) Flush();
     }
-    trailer.SetIntegerFor("Size", static_cast<int>(size));
-    text_ += "trailer\n";
-    WritePdfObject(text_, &trailer);
-    text_ += "\nstartxref\n" + std::to_string(table_offset) + "\n%%EOF\n";
+  }
+
+  // ISO 32000-1, 7.5.8: the table is the only one that can say where packed objects are.
+  void WriteTableStream(const CJXQPDF_Dictionary& trailer, uint32_t number, uint32_t size) {
+    base::Bytes table;
+    const auto add = [&](uint64_t value, int bytes) {
+      while (bytes-- > 0) table.push_back(static_cast<uint8_t>(value >> (8 * bytes)));
+    };
+    for (uint32_t i = 0; i < size; ++i) {
+      const auto packed = packed_.find(i);
+      const auto live = offsets_.find(i);
+      const bool is_packed = packed != packed_.end(), is_live = live != offsets_.end();
+      add(is_packed ? 2 : is_live ? 1 : 0, 1);
+      add(is_packed ? packed->second.stream : is_live ? live->second : 0, 5);
+      add(is_packed ? packed->second.index : is_live ? 0 : 65535, 2);
+    }
+    auto dictionary = trailer.CloneDict();
+    dictionary->SetNameFor("Type", "XRef");
+    for (const int width : {1, 5, 2}) dictionary->GetOrCreateArrayFor("W")->AddInteger(width);
+    dictionary->SetNameFor("Filter", "FlateDecode");
+    WriteObject(number, *NewPdfStream(FlateEncode(table), std::move(dictionary)));
   }
 
   void Try(const auto& transfer) {
@@ -262,6 +338,7 @@ class FileWriter {
 
   CJXQPDF_Document& document_;
   const IJXQPDF_DocParser* const parser_;
+  const bool packs_;  // as the file had it: without object streams, some files are twice as large
   IJXQ_StreamWrite& output_;
   PaintedResources painted_;
   const OutdatedEntries outdated_;
@@ -272,6 +349,15 @@ class FileWriter {
   std::map<uint32_t, int64_t> offsets_;
   std::set<uint32_t> lost_;       // numbers that references name in vain
   std::set<uint32_t> unwritten_;  // what no content shows any longer
+  struct PackedPlace {
+    uint32_t stream = 0;
+    size_t index = 0;
+  };
+  std::map<uint32_t, PackedPlace> packed_;
+  std::vector<uint32_t> pack_;  // the numbers of what waits for its object stream
+  std::string pack_index_, pack_text_;
+  uint32_t taken_number_ = 0;
+
   std::string text_;
   int64_t flushed_ = 0;
   bool failed_ = false;

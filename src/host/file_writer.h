@@ -1,8 +1,9 @@
 #pragma once
 
 // Writes a document as a new PDF file: every object that the catalog or the information dictionary leads
-// to, under its own number, with streams as they stand, and one cross-reference table. An encrypted
-// document stays so, with the same passwords. Signatures do not survive, since the bytes move.
+// to, under its own number, with streams as they stand, and one cross-reference table. What lay in object
+// streams is packed again. An encrypted document stays so, with the same passwords. Signatures do not
+// survive, since the bytes move.
 
 #include <string>
 

@@ -12,6 +12,7 @@
 #include "pdf/core/file/file_parser.h"
 #include "pdf/core/filters/decode_stream.h"
 #include "pdf/core/objects/stream_reader.h"
+#include "pdf/writing/replaced_content.h"
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
 #include "testing/test_document.h"
@@ -25,7 +26,10 @@ using testing::Not;
 std::string SampleFile() {
   test::PdfBuilder pdf;
   pdf.Add("(nobody names this)");
-  pdf.AddPage("% the content", "/Resources<<>>/Title(the title)/Scale 0.00048828125");
+  std::string pictures;
+  for (const char* const name : {"/A ", "/B ", "/C "}) pictures += name + pdf.AddStream("/Subtype/Image", "");
+  pdf.AddPage("% the content",
+              "/Resources<</XObject<<" + pictures + ">>>>/Title(the title)/Scale 0.00048828125");
   pdf.AddToCatalog("/Metadata " + pdf.AddStream("/Type/Metadata/Subtype/XML", "<metadata/>"));
   return pdf.Build();
 }
@@ -68,6 +72,33 @@ TEST(FileWriter, DamagedPageContentIsSavedAsFarAsItCanBeRead) {
   EXPECT_EQ(test::RunCommand("qpdf --check " + path + " 2>&1 | grep -c inflate").output, "0\n");
   const test::TestDocument saved(test::ReadFile(path));
   EXPECT_EQ(CJXQPDF_StreamReader(saved->GetPage(0)->GetStreamFor("Contents")).GetText(), readable);
+}
+
+TEST(FileWriter, ObjectsThatWerePackedArePackedAgain) {
+  constexpr int kObjects = 450;
+  test::PdfBuilder pdf;
+  std::string references;
+  for (int i = 0; i < kObjects; ++i)
+    references += pdf.Add("<</Kind/Chapter/Number " + std::to_string(i) + ">>") + " ";
+  pdf.AddPage("% the content", "");
+  pdf.AddToCatalog("/Chapters[" + references + "]");
+  const test::ScratchFolder folder;
+  const std::string plain = folder.Path("plain.pdf"), path = folder.Path("packed.pdf");
+  test::WriteFile(plain, pdf.Build());
+  ASSERT_EQ(test::RunCommand("qpdf --object-streams=generate " + plain + " " + path).status, 0);
+  const size_t size = test::ReadFile(path).size();
+
+  for (int saved = 0; saved < 3; ++saved) {
+    SCOPED_TRACE(saved);
+    const test::TestDocument document(test::ReadFile(path));
+    const CJXQPDF_Array* const chapters = document->GetRoot()->GetArrayFor("Chapters");
+    for (int i = 0; i < kObjects; ++i)
+      ASSERT_EQ(chapters->GetDictAt(i)->GetIntegerFor("Number"), i < saved ? -1 : i);
+    chapters->GetDictAt(saved)->SetIntegerFor("Number", -1);
+    ASSERT_TRUE(host::SaveDocument(*document, path));
+    EXPECT_EQ(test::RunCommand("qpdf --check " + path).status, 0);
+    EXPECT_LT(test::ReadFile(path).size(), size + size / 5);
+  }
 }
 
 // Such as those that a file has lost with its end.
@@ -177,6 +208,9 @@ TEST(FileWriter, AnEncryptedFileIsReadAndStaysEncrypted) {
     const test::TestDocument document(damaged, "user");
     EXPECT_FALSE(document->IsOwner());
 
+    // The numbers of pictures that are no longer shown are not given to what the trailer names.
+    document->GetService<pdf::ReplacedContent>().AddResources(*document,
+                                                              document->GetPage(0)->GetDictFor("Resources"));
     ASSERT_TRUE(host::SaveDocument(*document, out));
     EXPECT_THAT(test::ReadFile(out), Not(HasSubstr("the ")));
     const test::CommandResult read_back =

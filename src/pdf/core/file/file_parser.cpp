@@ -1,5 +1,6 @@
 #include "pdf/core/file/file_parser.h"
 
+#include <algorithm>
 #include <new>
 
 #include "base/ascii.h"
@@ -151,6 +152,12 @@ uint32_t CJXQPDF_Parser::GetPermissions(bool check_revision) const {
 }
 
 bool CJXQPDF_Parser::IsOwner() const { return !security_handler_ || security_handler_->HasOwnerRights(); }
+
+bool CJXQPDF_Parser::HasObjectStreams() const {
+  return std::ranges::any_of(table_.UsedNumbers(), [&](uint32_t number) {
+    return table_.Find(number).kind == pdf::ObjectLocation::Kind::InObjectStream;
+  });
+}
 
 void CJXQPDF_Parser::EncryptForWriting(CJXQPDF_Object& copy, uint32_t number) const {
   if (!crypto_handler_) return;

@@ -61,6 +61,7 @@ class CJXQPDF_Parser final : public IJXQPDF_DocParser {
   const CJXQPDF_Dictionary* GetEncryptDict() const override { return encrypt_dictionary_.get(); }
   int GetFileVersion() const override { return file_version_; }
   int64_t GetFileSize() const override { return syntax_.GetSize(); }
+  bool HasObjectStreams() const override;
   uint32_t GetPermissions(bool check_revision) const override;
   bool IsOwner() const override;
   void EncryptForWriting(CJXQPDF_Object& copy, uint32_t number) const override;

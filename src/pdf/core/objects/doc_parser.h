@@ -46,6 +46,7 @@ class IJXQPDF_DocParser {
   virtual const CJXQPDF_Dictionary* GetEncryptDict() const = 0;
   virtual int GetFileVersion() const = 0;  // 17 for PDF 1.7
   virtual int64_t GetFileSize() const = 0;
+  virtual bool HasObjectStreams() const = 0;
 
   // `check_revision` clears the bits that revision 2 of the standard security handler does not define.
   virtual uint32_t GetPermissions(bool check_revision) const = 0;
