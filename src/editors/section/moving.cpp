@@ -42,8 +42,13 @@ std::vector<CJXQPDF_PageObject*> ObjectsOf(const TextBoxBlock& block) {
 
 bool HaveInk(const std::vector<CJXQPDF_PageObject*>& objects) {
   return std::ranges::any_of(objects, [](const CJXQPDF_PageObject* object) {
-    const CJXQ_FloatRect& box = object->GetPaintedBox();  // that of several blanks is flat
-    return box.Height() > 0 || (box.Width() > 0 && !object->IsText());
+    const CJXQ_FloatRect& box = object->GetPaintedBox();
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (!text) return box.Height() > 0 || box.Width() > 0;
+    // The box of several blanks is flat. That of bold text holds its outline, too, which blanks don't have.
+    constexpr float kRounded = 0.01f;
+    const bool has_outline = pdf::Strokes(text->text_state->render_mode) && text->stroke_style;
+    return box.Height() > (has_outline ? text->stroke_style->line_width + kRounded : 0);
   });
 }
 

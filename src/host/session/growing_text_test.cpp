@@ -347,10 +347,11 @@ TEST_P(GrowingText, ACaptionStaysClearOfTheParagraphAroundIt) {
 }
 
 TEST_P(GrowingText, SingleLinesRunOnOverBlanks) {
-  for (const std::string blanks : {"  ", "\\001"}) {  // which is a no-break space
+  // Two blanks, a no-break space, and a blank behind bold text, whose letters have an outline.
+  for (const std::string blanks : {"(  )", "(\\001)", "2 Tr .4 w ( )"}) {
     SCOPED_TRACE(blanks);
     host.reset();
-    Open("BT /F 12 Tf 50 500 Td (Name) Tj ET BT /F 12 Tf 150 500 Td (" + blanks + ") Tj 0 -99 Td (12) Tj ET");
+    Open("BT /F 12 Tf 50 500 Td (Name) Tj ET BT /F 12 Tf 150 500 Td " + blanks + " Tj 0 -99 Td (12) Tj ET");
     host->Click(0, {80, 503});
     host->Press(pdf::key::kEnd);
     host->Type(u" of the old Zebu");
