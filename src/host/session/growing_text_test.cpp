@@ -789,7 +789,11 @@ TEST_P(GrowingText, AWordThatIsTypedAgainStaysInItsLine) {
        "BT /F 8 Tf 50 528 Td (School of it) Tj 123 0 Td (District of it) Tj 107 0 Td (County of it) Tj "
        "-230 -14 Td (Subject) Tj 230 0 Td (Grade 4) Tj -230 -14 Td (Time 1 hour) Tj ET",
        "/F 8 Tf 280 500 Td",
-       {324, 502}}};
+       {324, 502}},
+      {"in the longest line of a ragged paragraph",
+       "BT /F 12 Tf 50 514 Td (All of them won the) Tj 0 -28 Td (and a medal) Tj ET",
+       "/F 12 Tf 50 500 Td",
+       {115, 503}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     host.reset();

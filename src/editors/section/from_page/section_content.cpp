@@ -545,9 +545,30 @@ class Converter::BlockReader {
       content_.paragraphs[0].line_spacing = content_.paragraphs[1].line_spacing;
   }
 
+  // The margin of ragged text lies between the end of its longest line and where the next words would end.
+  // Typed letters may need a little more room than kerned ones.
+  float RoomBeforeMargin() const {
+    constexpr float kMost = 0.1f;  // in font sizes
+    const bool is_ragged = std::ranges::all_of(content_.paragraphs, [](const CJXQPVT_SecProps& paragraph) {
+      return paragraph.alignment == pdf::TextAlignment::Left && paragraph.on_page.blank_width == 0;
+    });
+    if (is_note_ || runs_left_ || has_free_lines_ || !is_ragged) return 0;
+    float room = kMost * lines_[0].words[0].font_size;
+    for (size_t i = 1; i < lines_.size(); ++i) {
+      if (lines_[i].paragraph != lines_[i - 1].paragraph) continue;
+      const Words& words = lines_[i].words;
+      const auto word_end = std::ranges::adjacent_find(words, CanBreakBetween, &CJXQPVT_Word::code_point);
+      const CJXQPVT_Word& last = word_end == words.end() ? words.back() : *word_end;
+      const float next_end = lines_[i - 1].extent.end + last.x + last.width - words[0].x;
+      room = std::min(room, (next_end - plate_.end) / 2);
+    }
+    return std::max(room, 0.0f);
+  }
+
   void GiveToSection() {
     const float top = lines_[0].box.top;
-    section_.SetPlateRect({plate_.start, plate_.end, lines_.back().box.Bottom(), top}, /*refresh=*/false);
+    section_.SetPlateRect({plate_.start, plate_.end + RoomBeforeMargin(), lines_.back().box.Bottom(), top},
+                          /*refresh=*/false);
     for (pdf::RoomForPicture& picture : pictures_) {
       picture.top += top - block_.lines[0].rect.top;
       picture.bottom += top - block_.lines[0].rect.top;
