@@ -16,17 +16,31 @@ namespace {
 using Place = CJXQPVT_WordPlace;
 
 float GapBehind(const CJXQPVT_Word& word) { return word.props.char_space + word.props.extra_advance; }
+float EndOf(const CJXQPVT_Word& word) { return word.x + word.width - GapBehind(word); }
 
 // A line as a double click sees it: "2,829.75", "9:30", "2024-05-12" and "9月24日" are one word each.
 struct ClickedLine {
   ClickedLine(CJXQPDF_VariableText& text, const Place& at, IJXQ_Edit_FontMap* font_map)
       : words(pdf::WordsOfLine(text, at)), fonts(font_map) {}
 
+  // Many programs draw accents apart from their letters, before or behind them.
+  bool IsAccentOver(size_t letter, size_t accent) const {
+    if (std::max(letter, accent) >= words.size()) return false;
+    const CJXQPVT_Word &below = words[letter], &sign = words[accent];
+    const bool is_accent = GetCharClass(sign.character) == base::CharClass::ModifierSymbol ||
+                           base::InRange(sign.character, 0x2B0, 0x2FF);  // some are letters by their class
+    const float middle = (sign.x + EndOf(sign)) / 2;
+    return is_accent && base::MajorClassOf(below.code_point) == base::MajorClass::Letter &&
+           below.x <= middle && middle < EndOf(below);
+  }
+
   // Text of pages may part words by space alone, or space out all letters.
   bool IsFollowedByGap(size_t index) const {
     constexpr float kGapPerWidth = 0.2f, kWider = 1.5f;
     const auto is_blank = [&](size_t i) { return i >= words.size() || words[i].character == u' '; };
-    const float gap = GapBehind(words[index]);
+    float gap = GapBehind(words[index]);
+    if (IsAccentOver(index - 1, index)) gap -= EndOf(words[index - 1]) - EndOf(words[index]);
+    if (IsAccentOver(index + 2, index + 1)) gap -= words[index + 1].x - words[index + 2].x;
     if (gap <= kGapPerWidth * words[index].width) return false;
     std::optional<float> beside;
     for (const size_t other : {index - 1, index + 1}) {
@@ -44,6 +58,7 @@ struct ClickedLine {
     if (index >= words.size()) return false;
     const CJXQPVT_Word& word = words[index];
     if (word.props.IsHidden()) return true;  // the word goes on behind it
+    if (IsAccentOver(index - 1, index) || IsAccentOver(index + 1, index)) return true;
     constexpr std::u32string_view kSignsInNumbers = U".,:/-'\u2019";
     if (kSignsInNumbers.find(word.code_point) != kSignsInNumbers.npos)
       return index > 0 && IsDigit(index - 1) && IsDigit(index + 1);

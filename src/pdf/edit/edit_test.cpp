@@ -180,6 +180,31 @@ TEST(Edit, ADoubleClickTellsSpacedLettersFromWords) {
   }
 }
 
+// TeX draws "´" over the letter before or behind it. All letters are 5 wide here.
+TEST(Edit, ADoubleClickTakesAccentsWithTheirLetters) {
+  constexpr std::u16string_view kText = u"a\u00B4b";
+  const struct {
+    float behind_first, behind_accent;
+    std::u16string_view word;
+  } cases[] = {{-7, 2, kText},  // over "a", and further left than that ends
+               {2, -7, kText},  // over "b", and begins further right
+               {0, 0, u"a"}};   // beside both
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.behind_first);
+    TestEdit edit(200, {}, /*rich=*/true);
+    std::vector<CJXQPVT_Word> words;
+    for (const char16_t letter : kText) {
+      const float gap = words.empty() ? c.behind_first : words.size() == 1 ? c.behind_accent : 0;
+      words.push_back({.character = letter,
+                       .code_point = letter,
+                       .props = {.font_index = 0, .font_size = 10, .extra_advance = gap}});
+    }
+    edit.InsertWords(words);
+    edit.SelectWordAtPoint({1, 95});
+    EXPECT_EQ(edit.GetSelText(), c.word);
+  }
+}
+
 // Text with the fonts of a document, which grow with it.
 class RichEdit : public CJXQ_Edit {
  public:
