@@ -297,6 +297,18 @@ TEST(TextTool, UntouchedTextIsWrittenAsThePageHadIt) {
   }
 }
 
+TEST(TextTool, ThePageStaysWhiteBetweenCellsOfDifferentGrounds) {
+  std::string content =
+      ".75 g 10 100 100 12.4 re f .6 g 118 100 84 12.4 re f 0 g BT /F 10 Tf 20 103 Td (12) Tj";
+  for (const char* const step : {"25", "25", "25", "30", "25", "25"})
+    content += std::string(" ") + step + " 0 Td (12) Tj";
+  const test::TestDocument document(PageOfText(content + " ET").bytes);
+  { ScriptedHost(*document).RewriteText(0); }
+  const ReopenedPage reopened(*document);
+  for (const auto& object : reopened.page.GetObjects())
+    EXPECT_TRUE(object->GetPaintedBox().right < 114 || object->GetPaintedBox().left > 114);
+}
+
 // The glyphs around what is typed keep their meaning; a text that is given for all of them together does not
 // hold once one has gone.
 TEST(TextTool, TypingLeavesTheGlyphsAroundItAsTheyWere) {

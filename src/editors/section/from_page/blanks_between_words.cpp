@@ -154,8 +154,10 @@ void Converter::FillGaps(Words& words) {
   for (size_t i = 0; i < words.size(); ++i) {
     if (gap != gaps.end() && gap->before == i) {
       ++gap;
-      const uint32_t marks = before.props.style_flags & words[i].props.style_flags &
-                             (word_style::kUnderline | word_style::kStrikeOut | word_style::kHighlight);
+      uint32_t marks = before.props.style_flags & words[i].props.style_flags &
+                       (word_style::kUnderline | word_style::kStrikeOut | word_style::kHighlight);
+      // Cells of a table may have grounds of their own.
+      if (before.props.highlight_color != words[i].props.highlight_color) marks &= ~word_style::kHighlight;
       filled.push_back(SpaceBehind(before, before.font_size));
       filled.back().props.style_flags = marks;           // lines go on below it
       filled.back().props.char_code = pdf::kNoCharCode;  // the page keeps its gap: others may have text there
