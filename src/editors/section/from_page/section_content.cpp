@@ -553,16 +553,17 @@ class Converter::BlockReader {
       return paragraph.alignment == pdf::TextAlignment::Left && paragraph.on_page.blank_width == 0;
     });
     if (is_note_ || runs_left_ || has_free_lines_ || !is_ragged) return 0;
-    float room = kMost * lines_[0].words[0].font_size;
+    std::optional<float> room;  // a single line has no margin
     for (size_t i = 1; i < lines_.size(); ++i) {
       if (lines_[i].paragraph != lines_[i - 1].paragraph) continue;
       const Words& words = lines_[i].words;
       const auto word_end = std::ranges::adjacent_find(words, CanBreakBetween, &CJXQPVT_Word::code_point);
       const CJXQPVT_Word& last = word_end == words.end() ? words.back() : *word_end;
       const float next_end = lines_[i - 1].extent.end + last.x + last.width - words[0].x;
-      room = std::min(room, (next_end - plate_.end) / 2);
+      const float most = kMost * lines_[0].words[0].font_size;
+      room = std::min(room.value_or(most), std::max((next_end - plate_.end) / 2, 0.0f));
     }
-    return std::max(room, 0.0f);
+    return room.value_or(0);
   }
 
   void GiveToSection() {
