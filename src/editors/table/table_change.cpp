@@ -23,6 +23,15 @@ LiveHandles ContentsOfState(const editors::TableState& state) {
   return contents;
 }
 
+// Returns how far contents reach to the right.
+float RightOfContents(const CJXQPDF_TableEditHandle& table) {
+  float right = table.GetObjectRect().left;
+  table.ForEachCell([&](const TableCellPtr& cell) {
+    if (!cell->GetContents().empty()) right = std::max(right, cell->GetContentBounds().right);
+  });
+  return right;
+}
+
 }  // namespace
 
 TableChange::TableChange(CJXQPDF_TableEditor& editor, CJXQPDF_TableEditHandle* table, Undoable undoable)
@@ -35,6 +44,7 @@ TableChange::TableChange(CJXQPDF_TableEditor& editor, CJXQPDF_TableEditHandle* t
   before_ = editors::TableState::Of(*table);
   table->ForEachCell([&](const TableCellPtr& cell) { old_places_.emplace_back(cell, cell->GetRect()); });
   old_rect_ = table->GetObjectRect();
+  if (editor.runs_command_) old_right_ = RightOfContents(*table);
   if (undoable == Undoable::Yes) editor.BeginUndoGroup();
   editor.BeginNoRefresh();
 }
@@ -70,9 +80,10 @@ bool TableChange::Close() {
 
 bool TableChange::PushesTableOffPage() const {
   const CJXQPDF_Page* const page = table_->GetPDFPage();
-  const float bottom = page ? std::min(page->GetBBox().bottom, old_rect_.bottom) - editors::kTolerance : 0;
-  return editor_.runs_command_ && undoable_ == Undoable::Yes && page &&
-         table_->GetObjectRect().bottom < bottom;
+  if (!editor_.runs_command_ || undoable_ == Undoable::No || !page) return false;
+  const CJXQ_FloatRect& box = page->GetBBox();
+  return table_->GetObjectRect().bottom < std::min(box.bottom, old_rect_.bottom) - editors::kTolerance ||
+         RightOfContents(*table_) > std::max(box.right, old_right_) + editors::kTolerance;
 }
 
 void TableChange::Refresh() { table_->RecomputeGeometry(); }

@@ -37,7 +37,7 @@ class TableChange {
   // Lets the table leave the page, where somebody drags it.
   void KeepSize() { keeps_size_ = true; }
   // Ends the change. Contents that are in no cell any more are removed from the page. Returns false if a
-  // command was taken back: it would have pushed the end of the table off the page.
+  // command was taken back: it would have pushed rows or texts off the page.
   bool Done();
   // Selects these cells as well.
   bool Done(const Cells& selected);
@@ -54,4 +54,5 @@ class TableChange {
   editors::TableState before_;
   editors::CellPlaces old_places_;
   CJXQ_FloatRect old_rect_;
+  float old_right_ = 0;  // of the contents
 };
