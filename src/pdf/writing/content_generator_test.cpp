@@ -172,6 +172,22 @@ TEST(ContentGenerator, MarkedSequencesAreNeitherSplitNorJoined) {
             "/Span <</ActualText(ff)>>BDC q EMC q EMC EMC q ");
 }
 
+TEST(ContentGenerator, TheStructureFindsAllItsSequencesWhenObjectsHaveGone) {
+  test::PdfBuilder pdf;
+  const std::string element = pdf.Add("<</S/P>>");
+  pdf.AddToCatalog("/StructTreeRoot<</ParentTree<</Nums[4[" + element + " " + element + " null " + element +
+                   "]]>>>>");
+  const TestContent page("/P<</MCID 0>>BDC 0 0 1 1 re f EMC /P<</MCID 1>>BDC 0 0 2 2 re f EMC", "", pdf);
+  page->GetDict()->SetIntegerFor("StructParents", 4);
+  page->RemoveObject(0);
+  const std::string written = Regenerate(*page);
+  std::vector<int> numbers;
+  for (size_t at = 0; (at = written.find("MCID ", at)) != std::string::npos; ++at)
+    numbers.push_back(written[at + 5] - '0');
+  EXPECT_THAT(numbers, testing::UnorderedElementsAre(0, 1, 3)) << written;
+  EXPECT_EQ(Regenerate(*page), written);
+}
+
 TEST(ContentGenerator, EditsOfTheStateWinOverItsDictionary) {
   const TestContent page = RichPage("0 0 9 9 re f /Half gs 10 0 9 9 re f 20 0 9 9 re f 30 0 9 9 re f");
   page[0].general_state.GetModify().fill_alpha = 0.25f;

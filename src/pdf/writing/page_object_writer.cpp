@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <bit>
 #include <ranges>
+#include <string>
 
+#include "pdf/core/navigation/number_tree.h"
+#include "pdf/core/objects/document.h"
 #include "pdf/core/objects/object_writer.h"
 #include "pdf/page/color/pattern.h"
 #include "pdf/page/form_object.h"
@@ -101,6 +104,7 @@ PageObjectWriter::PageObjectWriter(CJXQPDF_PageObjects& owner, ResourceNames::Mo
 void PageObjectWriter::Finish() {
   ShareClipPaths({});
   WriteMarks({});
+  WriteEmptySequences();
 }
 
 void PageObjectWriter::Write(const CJXQPDF_PageObject& object) {
@@ -236,7 +240,27 @@ void PageObjectWriter::WriteMark(const CJXQPDF_MarkedContentItem& mark) {
   } else if (mark.resource) {
     content_.Name(names_.NameOf(*mark.resource, "Properties"));
   }
-  content_.Operator(mark.GetProperties() ? "BDC" : "BMC");
+  const CJXQPDF_Dictionary* const all = mark.GetProperties();
+  content_.Operator(all ? "BDC" : "BMC");
+  if (all && all->KeyExist("MCID")) numbers_.insert(all->GetIntegerFor("MCID"));
+}
+
+// The document's structure still names the sequences whose objects have gone, or that never had any.
+void PageObjectWriter::WriteEmptySequences() {
+  const CJXQPDF_Dictionary* const dictionary = owner_.GetDict();
+  if (!dictionary || !dictionary->KeyExist("StructParents")) return;
+  const CJXQPDF_Dictionary* const root = owner_.GetDocument()->GetRoot();
+  const CJXQPDF_Dictionary* const structure = root ? root->GetDictFor("StructTreeRoot") : nullptr;
+  if (!structure) return;
+  const CJXQPDF_Object* const parents = CJXQPDF_NumberTree(structure->GetDictFor("ParentTree"))
+                                            .LookupValue(dictionary->GetIntegerFor("StructParents"));
+  const CJXQPDF_Array* const elements = parents ? parents->AsArray() : nullptr;
+  for (size_t i = 0; elements && i < elements->size(); ++i) {
+    const int number = static_cast<int>(i);
+    if (!elements->GetDictAt(i) || numbers_.contains(number)) continue;
+    content_.Name("Span").Raw("<</MCID " + std::to_string(number) + ">>").Operator("BDC");
+    content_.Operator("EMC");
+  }
 }
 
 // Leaves the whole groups among `paths` in force until an object comes that is not within them. Where

@@ -34,6 +34,7 @@ class PageObjectWriter {
 
   void WriteMarks(const CJXQPDF_ContentMarks& marks);
   void WriteMark(const CJXQPDF_MarkedContentItem& mark);
+  void WriteEmptySequences();
   using ClipPaths = base::SharedStack<CJXQPDF_ClipPathData::Entry>;
   void ShareClipPaths(ClipPaths paths);
   void WriteClip(const CJXQPDF_PageObject& object);
@@ -47,6 +48,7 @@ class PageObjectWriter {
   ResourceNames names_;
   StateWriter state_;
   CJXQPDF_ContentMarks open_marks_;
+  std::unordered_set<int> numbers_;  // "MCID" of all marks so far
   ClipPaths shared_clip_paths_;
   // Both are found on first use. The latter tells how many objects are marked with the same properties.
   std::optional<std::unordered_set<uint64_t>> clip_origins_;
