@@ -321,6 +321,36 @@ TEST(SectionController, WhatALastLetterStandsForDoesNotTakeInTheLineEnd) {
   EXPECT_EQ(said, std::vector<std::u16string>{u"z"});
 }
 
+TEST(SectionController, NewWordsHaveThePlaceOfTheOldInTheStructure) {
+  const struct {
+    const char* what;
+    float y;
+    int deleted, number;
+  } cases[] = {{"before the first line", 153, 0, 0},
+               {"before the second line", 139, 0, 1},
+               {"in place of its first word", 139, 4, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    SectionSession session(
+        SectionSession::Build("BT /F 12 Tf 14 TL 10 150 Td /P<</MCID 0>>BDC (The hall has) Tj EMC T* "
+                              "/P<</MCID 1>>BDC (room for all) "
+                              "Tj EMC ET"));
+    session.Click({11, c.y});
+    ASSERT_TRUE(session.controller.GetFocusEdit());
+    session.controller.OnKeyDown(&session.view, pdf::key::kHome, 0, {});
+    for (int i = 0; i < c.deleted; ++i) session.controller.OnKeyDown(&session.view, pdf::key::kDelete, 0, {});
+    for (const char32_t letter : U"Zebu"sv) session.controller.OnChar(&session.view, letter, 0);
+    session.Leave();
+    std::vector<int> numbers;
+    for (const auto& object : session.page().GetObjects()) {
+      if (!std::u16string(object->AsText()->GetUnicodeText()).starts_with(u"Zebu")) continue;
+      for (const CJXQPDF_MarkedContentItem& mark : object->content_marks.GetItems())
+        numbers.push_back(mark.GetProperties()->GetIntegerFor("MCID"));
+    }
+    EXPECT_EQ(numbers, std::vector<int>{c.number}) << Utf16ToUtf8String(session.Text());
+  }
+}
+
 TEST(SectionController, RaisedLettersStayRaisedWhenTheirLineJoinsTheOneAbove) {
   for (const char* const size : {"7.2", "9.6"}) {  // three fifths of the text, and too much for an index
     SCOPED_TRACE(size);

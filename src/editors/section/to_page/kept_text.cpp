@@ -300,11 +300,34 @@ std::vector<float> FindShifts(const Keeper& keeper, std::span<const CJXQPVT_Word
   return shifts;
 }
 
+// A new word stands for the next letter that has gone, or, at the start of a line, before the next one.
+std::vector<const CJXQPDF_TextObject*> FindPartners(const CJXQPDF_PageSectionEdit& section,
+                                                    std::span<const CJXQPVT_Word> words,
+                                                    std::span<const int> text_of) {
+  const PageGlyphs& page_glyphs = section.GetPageGlyphs();
+  std::unordered_set<const CJXQPDF_PageObject*> present;  // the others may be gone for good
+  for (const auto& object : section.GetReplacedObjects()) present.insert(object.get());
+  std::unordered_set<const PageGlyph*> kept;
+  for (size_t i = 0; i < words.size(); ++i)
+    if (text_of[i] >= 0) kept.insert(page_glyphs.Find(words[i]));
+  const std::span<const PageGlyph> glyphs = page_glyphs.GetAll();
+  std::vector<const CJXQPDF_TextObject*> partners(words.size());
+  size_t next = 0;  // behind the last glyph that is kept
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (text_of[i] >= 0) next = page_glyphs.Find(words[i]) - glyphs.data() + 1;
+    while (next < glyphs.size() && !glyphs[next].text) ++next;  // blanks between lines
+    if (next == glyphs.size() || !present.contains(glyphs[next].text)) continue;
+    const bool begins_line = i == 0 || !AreOnOneLine(words[i - 1], words[i]);
+    if (begins_line || !kept.contains(&glyphs[next])) partners[i] = glyphs[next].text;
+  }
+  return partners;
+}
+
 }  // namespace
 
 KeptTexts::KeptTexts(const CJXQPDF_PageSectionEdit& section, std::span<const CJXQPVT_Word> words,
                      WidthFractions& fractions)
-    : text_of_(words.size(), kNew), shifts_(words.size()) {
+    : text_of_(words.size(), kNew), shifts_(words.size()), partners_(words.size()) {
   if (section.GetPageGlyphs().GetAll().empty() || section.GetPageGlyphs().GetAngle() != section.GetAngle())
     return;
   Keeper keeper(section, words);
@@ -322,6 +345,7 @@ KeptTexts::KeptTexts(const CJXQPDF_PageSectionEdit& section, std::span<const CJX
   for (size_t i = 0; i < words.size(); ++i)
     if (text_of_[i] == kNew && keeper.IsNeedlessBlank(i)) text_of_[i] = kNothing;
   if (!section.IsVertical()) shifts_ = FindShifts(keeper, words, text_of_);
+  partners_ = FindPartners(section, words, text_of_);
   KeepMarks(section, words);
   moves_as_one_ = AreAllTogether(words);
 }

@@ -40,6 +40,9 @@ class KeptTexts {
   int TextOf(size_t word) const { return text_of_[word]; }
   // How far from its place a new word has to stand to be beside the letters that were there.
   float ShiftOf(size_t word) const { return shifts_[word]; }
+  // The text of the page whose place in the document's structure a new word takes, or null if that is the one
+  // before it.
+  const CJXQPDF_TextObject* PartnerOf(size_t word) const { return partners_[word]; }
   // In the order in which the page has drawn them.
   std::vector<KeptText>& GetTexts() { return texts_; }
   // Underlines and the like, as long as all stands there that they were drawn for.
@@ -63,6 +66,7 @@ class KeptTexts {
 
   std::vector<int> text_of_;
   std::vector<float> shifts_;
+  std::vector<const CJXQPDF_TextObject*> partners_;
   std::vector<KeptText> texts_;
   bool moves_as_one_ = false;
   std::vector<KeptMark> marks_;

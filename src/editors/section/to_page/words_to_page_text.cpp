@@ -168,6 +168,8 @@ class PageTextMaker {
     for (const Run piece : editors::RunsOf(part, have_same_text)) {
       const int known = kept_.TextOf(IndexOf(piece[0]));
       if (known == editors::KeptTexts::kNothing) continue;
+      if (const CJXQPDF_TextObject* const old = kept_.PartnerOf(IndexOf(piece[0])); known < 0 && old)
+        inherited_.marks = editors::MarksWithoutText(*old);
       std::unique_ptr<CJXQPDF_TextObject> text =
           known >= 0 ? std::move(kept_.GetTexts()[known].text) : MakeNewText(piece);
       is_shown = is_shown || text || known >= 0;
