@@ -765,6 +765,19 @@ TEST(WholeTables, RulesOfDotsStayDotsWhenARowGoes) {
   }
 }
 
+TEST(WholeTables, NewRulingsStayInTheSequenceOfTheOldOnes) {
+  TableSession session(
+      TableSession::Drawn::Here,
+      "/Part<</MCID 0>>BDC 50 700 m 250 700 l S 50 670 m 250 670 l S 50 640 m 250 640 l S 50 640 m "
+      "50 700 l S 150 640 m 150 700 l S 250 640 m 250 700 l S BT /F1 10 Tf 55 681 Td (Alder) Tj 100 "
+      "0 Td (Birch) Tj -100 -30 Td (Cedar) Tj 100 0 Td (Dogwood) Tj ET EMC");
+  session.Select(1, 0, 1, 0);
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kDeleteRows),
+                                            &session.view));
+  for (const auto& object : session.page().GetObjects())
+    EXPECT_TRUE(object->content_marks.HasMark("Part")) << object->IsPath();
+}
+
 // A frame with round corners grows with its table, and a small drawing near the end of a cell is not
 // stretched.
 TEST(WholeTables, FramesGrowAndDrawingsKeepTheirShape) {

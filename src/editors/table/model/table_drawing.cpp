@@ -158,6 +158,7 @@ void TableDrawing::Set(CJXQPDF_Page& page, const CJXQPDF_TableEditHandle& table,
   PageObjects present;
   for (const Shape& shape : shapes) {
     objects.push_back(MakeObject(shape));
+    objects.back()->content_marks = marks_;
     present.push_back(objects.back().get());
   }
   // New rulings are placed beside the originals in the painting order.
@@ -185,6 +186,11 @@ void TableDrawing::SetOriginals(const CJXQPDF_TableEditHandle& table, PageObject
   PageObjects all = originals_;
   all.insert(all.end(), companions_.begin(), companions_.end());
   stretched_.Set(all, table.grid);
+  const auto has_same_marks = [&](const CJXQPDF_PageObject* original) {
+    return original->content_marks == originals_[0]->content_marks;
+  };
+  if (!originals_.empty() && std::ranges::all_of(originals_, has_same_marks))
+    marks_ = originals_[0]->content_marks;
   for (const CJXQPDF_PageObject* const original : originals_) {
     if (!original->stroke_style || original->stroke_style->dashes.empty()) continue;
     dashes_ = original->stroke_style->dashes;

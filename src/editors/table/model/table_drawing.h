@@ -72,6 +72,7 @@ class TableDrawing {
   StretchedPaths stretched_;                    // the originals and companions
   editors::ObjectLoan loan_;                    // the originals while others replace them
   editors::ObjectLoan removed_objects_;         // all that drew the table, while that is deleted
+  CJXQPDF_ContentMarks marks_;                  // around all the originals
   std::vector<float> dashes_ = {1.44f, 0.48f};  // or those of the originals
   pdf::LineCap dash_cap_ = pdf::LineCap::Butt;  // dots are dashes without length that have round caps
   Layer fills_, rulings_;
