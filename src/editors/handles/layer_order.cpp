@@ -204,9 +204,14 @@ bool EditHandleLayerOrder::ReturnTo(CJXQPDF_EditHandle& handle, const editors::L
   const std::optional<size_t> present = page ? page->GetObjectIndex(ShownObject(handle)) : std::nullopt;
   if (!present) return false;
   std::unique_ptr<CJXQPDF_PageObject> object = page->RemoveObject(*present);
-  const bool is_as_it_was = place.IsAsItWas(*page);
-  page->InsertObject(is_as_it_was ? place.index : *present, std::move(object));
-  return is_as_it_was;
+  // A neighbour may have been drawn anew since then, so one is enough.
+  std::optional<size_t> index = place.index;
+  if (!place.IsAsItWas(*page)) {
+    index = page->GetObjectIndex(place.below);
+    index = index ? *index + 1 : page->GetObjectIndex(place.above);
+  }
+  page->InsertObject(index.value_or(*present), std::move(object));
+  return index.has_value();
 }
 
 bool EditHandleLayerOrder::BringToFront(CJXQPDF_EditHandle& handle) {

@@ -39,7 +39,7 @@ class EditHandleLayerOrder {
   // Goes to the layer of another handle, or with `may_be_free` also back to one that nobody has: texts of
   // several objects leave gaps.
   bool SetHandleLayer(CJXQPDF_EditHandle& handle, int layer, bool may_be_free = false);
-  // Returns the object to its former place between its neighbours. False if those have changed.
+  // Returns the object to its former place beside a neighbour that is still there. False if both have gone.
   bool ReturnTo(CJXQPDF_EditHandle& handle, const editors::ListPlace& place);
   bool BringToFront(CJXQPDF_EditHandle& handle);
   bool SendToBack(CJXQPDF_EditHandle& handle);

@@ -52,6 +52,24 @@ TEST(LayerOrder, ThePageIsPaintedInTheOrderOfTheLayers) {
   }
 }
 
+// A table draws its rulings anew whenever it changes.
+TEST(LayerOrder, AnObjectReturnsToItsPlaceThoughANeighbourWasDrawnAnew) {
+  EditSession session(
+      "0.1 g 10 10 150 150 re f 0.2 g 20 20 60 60 re f 0.3 g 30 30 60 60 re f 0.4 g 40 40 60 60 re f");
+  CJXQPDF_Page& page = session.page();
+  std::vector<const CJXQPDF_PageObject*> named;
+  for (const auto& object : page.GetObjects()) named.push_back(object.get());
+  CJXQPDF_EditHandle& handle = session.Handle(1);
+  ASSERT_TRUE(session.manager().GetEditorOf(&handle)->ChangeLayer(&handle, LayerMove::BringForward));
+  ASSERT_EQ(DrawnOrder(session, named), "ACBD");
+  const auto old = page.RemoveObject(1);
+  page.InsertObject(1, old->Clone());
+  EXPECT_TRUE(session.undo.Undo());
+  EXPECT_EQ(DrawnOrder(session, named), "ABED");
+  EXPECT_TRUE(session.undo.Redo());
+  EXPECT_EQ(DrawnOrder(session, named), "AEBD");
+}
+
 TEST(HandleRegistry, FindsTheSmallestThingAndThenTheTopmost) {
   struct Case {
     const char* what;

@@ -40,8 +40,11 @@ CJXQPDF_ObjLayerEditUndoAction::CJXQPDF_ObjLayerEditUndoAction(IJXQPDF_EditorBas
                                                                EditHandleLayerOrder& order, int before,
                                                                int after)
     : ObjectUndoItem(editor, handle), order_(order), before_(before), after_(after) {
-  if (const auto* const object = dynamic_cast<const CJXQPDF_ObjectEditHandle*>(&handle))
-    place_before_ = object->last_place;
+  const auto* const object = dynamic_cast<const CJXQPDF_ObjectEditHandle*>(&handle);
+  if (!object) return;
+  place_before_ = object->last_place;
+  if (const int index = object->GetObjectIndex(/*lowest=*/true); index >= 0)
+    place_after_ = editors::ListPlace::Of(*object->GetPDFPage(), index);
 }
 
 void CJXQPDF_ObjLayerEditUndoAction::RestoreBefore(CJXQPDF_EditHandle& handle) {
@@ -52,7 +55,10 @@ void CJXQPDF_ObjLayerEditUndoAction::RestoreBefore(CJXQPDF_EditHandle& handle) {
 }
 
 void CJXQPDF_ObjLayerEditUndoAction::ApplyAfter(CJXQPDF_EditHandle& handle) {
-  Apply(handle, [&] { order_.SetHandleLayer(handle, after_); });
+  Apply(handle, [&] {
+    order_.SetHandleLayer(handle, after_);
+    if (place_after_) order_.ReturnTo(handle, *place_after_);
+  });
 }
 
 void CJXQPDF_ObjMoveUndoAction::Move(CJXQPDF_EditHandle& handle, bool back) {

@@ -44,7 +44,7 @@ class CJXQPDF_ObjLayerEditUndoAction final : public ObjectUndoItem {
 
   EditHandleLayerOrder& order_;
   const int before_, after_;
-  std::optional<editors::ListPlace> place_before_;
+  std::optional<editors::ListPlace> place_before_, place_after_;
 };
 
 // Makes a scanned object restore its part of the scan when it is selected next.
