@@ -377,7 +377,10 @@ bool SectionClipboard::PasteTextAsSection(Page& page, CJXQ_PointF point, std::u1
   props.font_index = fonts.FontIndexForName(DefaultFontName(),
                                             fonts.CharsetOfChar(text.front(), pdf::FontCharset::kDefault));
   section->SetWordProps(props);
-  if (!section->InsertText(text)) {
+  section->GetEdit().EnableUndo(false);  // the whole section is undone
+  const bool inserted = section->InsertText(text);
+  section->GetEdit().EnableUndo(true);
+  if (!inserted) {
     controller_.RemoveSectionEdit(&page, section);
     return false;
   }

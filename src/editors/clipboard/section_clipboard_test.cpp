@@ -200,6 +200,11 @@ TEST(SectionClipboard, PlainTextBecomesASection) {
   EXPECT_EQ(SectionSession::TextOf(*section), u"new");
   EXPECT_NEAR(section->GetRect().left, 100, 0.01);
   EXPECT_NEAR(section->GetRect().top, 300, 0.01);
+  EXPECT_TRUE(session.undo.Undo());
+  EXPECT_TRUE(SectionSession::Shown(session.controller.GetSections(&session.second)).empty());
+  EXPECT_FALSE(session.undo.Undo());  // that was one step
+  EXPECT_TRUE(session.undo.Redo());
+  EXPECT_EQ(SectionSession::TextOf(*section), u"new");
 }
 
 }  // namespace
