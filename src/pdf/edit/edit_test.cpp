@@ -376,6 +376,20 @@ constexpr std::u16string_view kScripts[] = {u"plain words",
                                             u"a\nb",
                                             u"7"};
 
+TEST(Edit, LinesThatDrewCloserDoSoAgainThoughTheTextWasEnteredElsewhereSince) {
+  TestEdit edit(20, u"ab cd", /*rich=*/true);
+  edit.GetVariableText().SetKeepsLineHeights(true);
+  edit.GetVariableText().SetDepth(35);
+  edit.SetSelByIndex(5, 5);
+  edit.InsertText(u" ef gh");
+  const float height = edit.GetContentRect().Height();
+  edit.Undo();
+  edit.GetVariableText().SetDepth(1000);
+  edit.Redo();
+  EXPECT_LT(height, 40);  // of four lines
+  EXPECT_FLOAT_EQ(edit.GetContentRect().Height(), height);
+}
+
 TEST(Edit, UndoAndRedoLeadThroughAllTexts) {
   RichEdit edit({0, 200, 0, 400});  // it fills up now and then
   edit.SetLimitChar(600);

@@ -82,13 +82,18 @@ namespace pdf {
 
 // ---- One change ----
 
+EditChange::EditChange(CJXQ_Edit& edit, TypesetState before)
+    : edit_(edit), before_(std::move(before)), depth_(edit.GetVariableText().GetDepth()) {}
+
 void EditChange::Undo() {
   after_ = edit_.GetTypesetState();
+  edit_.GetVariableText().SetDepth(depth_);
   UndoChange();
   edit_.RestoreTypesetState(before_);
 }
 
 void EditChange::Redo() {
+  edit_.GetVariableText().SetDepth(depth_);
   RedoChange();
   edit_.RestoreTypesetState(after_);
 }

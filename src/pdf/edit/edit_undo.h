@@ -75,7 +75,7 @@ class EditChange : public IJXQ_Edit_UndoItem {
 
  protected:
   // `before`: what the edit engine had before the change.
-  EditChange(CJXQ_Edit& edit, TypesetState before) : edit_(edit), before_(std::move(before)) {}
+  EditChange(CJXQ_Edit& edit, TypesetState before);
 
   CJXQ_Edit& edit_;
 
@@ -85,6 +85,7 @@ class EditChange : public IJXQ_Edit_UndoItem {
 
   const TypesetState before_;
   TypesetState after_;  // as it was when the change was undone
+  const float depth_;   // see SetDepth: the text may have been entered elsewhere since
 };
 
 // Text that was replaced, in whichever way: typed, deleted, pasted, or given other properties.

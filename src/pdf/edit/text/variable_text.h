@@ -96,6 +96,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // Its lines draw closer, to half of their distances at most, before they reach this far below the top of
   // the plate.
   void SetDepth(float depth) { depth_ = depth; }
+  float GetDepth() const { return depth_; }
   void SetRoomForPictures(std::vector<pdf::RoomForPicture> rooms) {
     Change(rooms_for_pictures_, std::move(rooms));
   }
