@@ -202,6 +202,8 @@ void NotifyHostPageChanged(const CPDFSDK_ViewPage* page) {
 bool ApplyUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, bool is_grouped,
                base::FunctionRef<void()> change) {
   if (!handle.GetPDFPage()) return false;
+  // A note in use would stay behind when the object takes it along.
+  handle.page->GetSDKDocument().KillFocusAnnot();
   const EditScope scope(*editor.GetManager());
   const CJXQ_FloatRect old_rect = handle.GetBoundingRect();
   change();
