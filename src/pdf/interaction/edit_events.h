@@ -82,8 +82,8 @@ class EditEvents {
   virtual void HostPageModified(int /*page_index*/) {}  // by an editor
   virtual void HostPageChanged(int /*page_index*/) {}   // by undoing, while no page is open for editing
   virtual void HostNotifyUnsupported(UnsupportedEdit) {}
-  // A text has grown so much that it covers what follows it or stands beside it, or leaves the page. A command
-  // that would push rows of a table off the page is taken back, and this says why.
+  // A text has grown so much that it covers what follows it or stands beside it, or leaves the page. A
+  // command that would push rows of a table off the page is taken back, and this says why.
   virtual void HostTextLacksRoom(int /*page_index*/) {}
   // Tells what an editing command was called and how it ended.
   virtual void OnScriptReport(const std::map<std::string, std::string>&) {}
