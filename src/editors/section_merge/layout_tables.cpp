@@ -252,10 +252,7 @@ void TakeLookOfUpperRules(LrTable& table,
       TableBorderSide& border = cell.sides[side];
       if (!border.shown || border.color != kRgb) continue;
       CJXQ_FloatRect edge = cell.rect;
-      if (side == base::Side::Left || side == base::Side::Right)
-        edge.left = edge.right = side == base::Side::Left ? edge.left : edge.right;
-      if (side == base::Side::Top || side == base::Side::Bottom)
-        edge.bottom = edge.top = side == base::Side::Top ? edge.top : edge.bottom;
+      base::EdgeOf(edge, base::Opposite(side)) = base::EdgeOf(edge, side);
       const float length = edge.Width() + edge.Height();
       edge.Inflate(kSamePlace, kSamePlace);
       for (const auto& [path, box] : rules) {

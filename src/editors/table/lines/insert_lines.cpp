@@ -6,7 +6,6 @@
 #include "editors/table/lines/edge_moves.h"
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/table_change.h"
-#include "pdf/page/page.h"
 
 using base::Axis;
 using base::Side;

@@ -30,16 +30,12 @@ float TableOperationContext::FindRightLimit(const Table& table, const CJXQ_Float
 float TableOperationContext::FindExcess(const Table& table, Axis axis, const CJXQ_FloatRect& old_rect,
                                         float by) const {
   const CJXQ_FloatRect rect = table.GetObjectRect();
-  const auto growth = [&](float now, float before) { return now + by - before; };
-  // A table may be dragged anywhere.
-  if (axis == Axis::Y) {
-    return growth(rect.Height(), old_rect.Height()) < editors::kTolerance
-               ? 0
-               : editor_.FindMissingRoom(table, old_rect, rect.bottom - by);
-  }
-  const bool has_room = growth(rect.Width(), old_rect.Width()) < editors::kTolerance ||
-                        growth(rect.right, old_rect.right) < editors::kTolerance;
-  return has_room ? 0 : rect.right + by - FindRightLimit(table, old_rect);
+  const bool is_across = axis == Axis::X;
+  const float growth = by + (is_across ? rect.Width() - old_rect.Width() : rect.Height() - old_rect.Height());
+  if (growth < editors::kTolerance) return 0;  // it may be dragged anywhere
+  if (!is_across) return editor_.FindMissingRoom(table, old_rect, rect.bottom - by);
+  const float right = rect.right + by;
+  return right - old_rect.right < editors::kTolerance ? 0 : right - FindRightLimit(table, old_rect);
 }
 
 float TableOperationContext::FindGrowth(Table& table, const std::map<int, float>& widenings) {
