@@ -347,8 +347,8 @@ class CJXQ_Edit {
                     CJXQ_Edit_GroupUndoItem* group = nullptr);
   static bool IsSameChar(int options, char16_t a, char16_t b);
   static bool IsHyphenChar(char16_t unit) { return unit == u'-' || unit == 0xFFFE; }
-  // Returns whether letters or digits adjoin a word that was found.
-  bool IsWordIsolated(int options, std::u16string_view pattern, const Place& first, const Place& last);
+  // Returns whether no letter or digit adjoins what was found, if whole words are asked for.
+  bool IsWordIsolated(int options, const Place& first, const Place& last);
 
   // ---- Undo ----
 

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "base/text/unicode_classes.h"
+#include "base/text/unicode_properties.h"
 #include "pdf/edit/edit.h"
 #include "pdf/edit/row_texts.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/reading_order.h"
+#include "pdf/edit/text/search_rules.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/wingdings.h"
 
@@ -374,25 +375,19 @@ std::vector<Place> CJXQ_Edit::GetSelectedLinePlaces() {
 // ---- Comparing characters ----
 
 bool CJXQ_Edit::IsSameChar(int options, char16_t a, char16_t b) {
-  if (a == b) return true;
   const bool ignores_case = !(options & pdf::find_option::kMatchCase);
-  return ignores_case && base::IsAsciiLetter(a) && base::IsAsciiLetter(b) && (a | 0x20) == (b | 0x20);
+  return a == b || (ignores_case && base::ToLowerCase(a) == base::ToLowerCase(b));
 }
 
-bool CJXQ_Edit::IsWordIsolated(int options, std::u16string_view pattern, const Place& first,
-                               const Place& last) {
+bool CJXQ_Edit::IsWordIsolated(int options, const Place& first, const Place& last) {
   if (!(options & pdf::find_option::kWholeWords)) return true;
-  // Only Latin words have letters beside them that would make them other words.
-  if (!std::ranges::all_of(pattern,
-                           [](char16_t c) { return base::IsAsciiLetterOrDigit(c) || IsHyphenChar(c); })) {
-    return true;
-  }
-  const auto is_letter_beside = [&](const Place& place, int way) {
+  const auto goes_on = [&](const Place& place, int way) {
     const ClickedLine line(text_, place, GetFontMap());
     const size_t index = std::ranges::find(line.words, place, &CJXQPVT_Word::place) - line.words.begin();
     const size_t other = index + way;
-    return other < line.words.size() && base::IsAsciiLetterOrDigit(line.words[other].character) &&
+    return other < line.words.size() &&
+           pdf::AreInOneWord(line.words[index].code_point, line.words[other].code_point) &&
            !line.IsFollowedByGap(std::min(index, other));
   };
-  return !is_letter_beside(first, -1) && !is_letter_beside(last, 1);
+  return !goes_on(first, -1) && !goes_on(last, 1);
 }

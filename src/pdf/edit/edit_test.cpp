@@ -742,6 +742,36 @@ TEST(Edit, FindsWordsAcrossLines) {
   EXPECT_EQ(words[0].rects.size(), 2u);
 }
 
+TEST(Edit, ReplacesWordsInAnyScript) {
+  using namespace pdf::find_option;
+  const struct {
+    std::u16string_view text, wanted;
+    int options;
+    std::u16string_view result;
+  } cases[] = {
+      {u"\u0414\u043E\u043C \u0414\u041E\u041C \u0434\u043E\u043C\u0430", u"\u0434\u043E\u043C", kWholeWords,
+       u"x x \u0434\u043E\u043C\u0430"},
+      {u"m\u00E1quina, m", u"m", kWholeWords, u"m\u00E1quina, x"},
+      {u"\u6771\u4EACPDF\u3092", u"PDF", kWholeWords, u"\u6771\u4EACx\u3092"},
+      {u"\uD55C\uAE00PDF\uB97C", u"PDF", kWholeWords, u"\uD55C\uAE00x\uB97C"},
+      {u"an o\uFB03ce", u"office", 0, u"an x"},  // a ligature of three letters
+      {u"an o\uFB03ce", u"o\uFB03", 0, u"an xce"},
+      {u"an o\uFB03ce", u"off", 0, u"an o\uFB03ce"},
+      {u"an o\uFB03ce", u"ice", 0, u"an o\uFB03ce"},
+      {u"\u0627\uFEF7\u0648\u0644", u"\u0627\u0644\u0623\u0648\u0644", 0, u"x"},
+      {u"\u2F47\u66DC", u"\u65E5", 0, u"x\u66DC"},  // a radical
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(Utf16ToUtf8String(c.text));
+    RichEdit edit({0, 400, 0, 400});
+    edit.SetText(c.text);
+    CJXQPVT_WordPlace start = edit.GetVariableText().GetBeginWordPlace();
+    while (edit.FindAndReplaceNext(start, {0, 400, 0, 400}, c.wanted, u"x", c.options, nullptr)) {
+    }
+    EXPECT_EQ(edit.GetText(), c.result);
+  }
+}
+
 TEST(Edit, FindsSaraAmAlsoWhereItIsStoredAsTwoLetters) {
   const std::u16string_view stored[] = {u"\u0E19\u0E4D\u0E49\u0E32", u"\u0E19\u0E49\u0E4D\u0E32",
                                         u"\u0E19\u0E49\u0E33"};

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "pdf/edit/edit.h"
-#include "pdf/font/fonts/thai_forms.h"
+#include "pdf/edit/text/search_rules.h"
 
 namespace {
 
@@ -13,7 +13,7 @@ struct PlacedChar {
   CJXQPVT_WordPlace place;
 };
 
-// SARA AM may be stored as two letters; it counts as the one that keyboards have.
+// All letters of a ligature stand at its place.
 std::vector<PlacedChar> CharactersBehind(const CJXQPDF_VariableText& text, CJXQPVT_WordPlace place) {
   std::u16string stored;
   std::vector<CJXQPVT_WordPlace> places;
@@ -25,7 +25,7 @@ std::vector<PlacedChar> CharactersBehind(const CJXQPDF_VariableText& text, CJXQP
   }
   std::vector<size_t> indices;
   std::vector<PlacedChar> characters;
-  for (const char16_t character : ComposeThaiSaraAm(stored, &indices))
+  for (const char16_t character : pdf::AsTyped(stored, &indices))
     characters.push_back({character, places[indices[characters.size()]]});
   return characters;
 }
@@ -34,6 +34,10 @@ std::vector<PlacedChar> CharactersBehind(const CJXQPDF_VariableText& text, CJXQP
 // lines end with them.
 size_t MatchLength(const std::vector<PlacedChar>& text, size_t begin, std::u16string_view pattern,
                    int options, bool skip_hyphens) {
+  const auto parts_ligature = [&](size_t i) {
+    return 0 < i && i < text.size() && text[i - 1].place == text[i].place;
+  };
+  if (parts_ligature(begin)) return 0;
   size_t at = begin;
   for (size_t i = 0; i < pattern.size(); ++at) {
     if (at == text.size()) return 0;
@@ -46,7 +50,7 @@ size_t MatchLength(const std::vector<PlacedChar>& text, size_t begin, std::u16st
       return 0;
     }
   }
-  return at - begin;
+  return parts_ligature(at) ? 0 : at - begin;
 }
 
 }  // namespace
@@ -55,7 +59,7 @@ std::vector<pdf::TextMatch> CJXQ_Edit::FindAll(std::u16string_view pattern, int 
   std::vector<pdf::TextMatch> matches;
   if (!IsReady() || pattern.empty()) return matches;
   const std::vector<PlacedChar> text = CharactersBehind(text_, text_.GetBeginWordPlace());
-  const std::u16string wanted = ComposeThaiSaraAm(pattern);
+  const std::u16string wanted = pdf::AsTyped(pattern);
   for (size_t i = 0; i < text.size();) {
     const size_t length = MatchLength(text, i, wanted, options, /*skip_hyphens=*/true);
     if (length == 0) {
@@ -63,7 +67,7 @@ std::vector<pdf::TextMatch> CJXQ_Edit::FindAll(std::u16string_view pattern, int 
       continue;
     }
     pdf::TextMatch match{.begin = text[i].place, .end = text[i + length - 1].place, .rects = {}};
-    if (IsWordIsolated(options, pattern, match.begin, match.end)) {
+    if (IsWordIsolated(options, match.begin, match.end)) {
       constexpr float kSameLine = 0.9f;  // of the smaller height
       for (size_t k = i; k < i + length; ++k) {
         const CJXQ_FloatRect rect = TextToEditRect(GetWordRect(text[k].place));
@@ -85,7 +89,7 @@ std::optional<pdf::TextMatch> CJXQ_Edit::FindNext(const Place& start, const CJXQ
                                                   std::u16string_view pattern, int options) {
   if (!IsReady() || pattern.empty()) return {};
   const std::vector<PlacedChar> text = CharactersBehind(text_, start);
-  const std::u16string wanted = ComposeThaiSaraAm(pattern);
+  const std::u16string wanted = pdf::AsTyped(pattern);
   for (size_t i = 0; i < text.size();) {
     const size_t length = MatchLength(text, i, wanted, options, /*skip_hyphens=*/false);
     const auto found = std::span(text).subspan(i, length);
@@ -96,8 +100,7 @@ std::optional<pdf::TextMatch> CJXQ_Edit::FindNext(const Place& start, const CJXQ
       continue;
     }
     const Place first = found.front().place, last = found.back().place;
-    if (IsWordIsolated(options, pattern, first, last))
-      return pdf::TextMatch{.begin = first, .end = last, .rects = {}};
+    if (IsWordIsolated(options, first, last)) return pdf::TextMatch{.begin = first, .end = last, .rects = {}};
     i += length;
   }
   return {};

@@ -735,6 +735,7 @@ TEST(TextSearch, FindsTheSameForwardsAndBackwards) {
       {u"aa", {}, {"aa"}},
       {u"aa", {.consecutive = true}, {"aa", "aa"}},
       {u"ÉTÉ", {}, {"Ét~é"}},
+      {u"t", {.whole_words = true}, {}},
       {u"中文中", {}, {"中文|中"}},
       {u"", {}, {}},
   };

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "base/text/unicode_properties.h"
+#include "pdf/edit/text/search_rules.h"
 #include "pdf/font/fonts/thai_forms.h"
 
 using pdf::FoundText;
@@ -35,16 +35,13 @@ std::vector<CJXQ_WideString> SplitSearchWords(std::u16string_view phrase) {
   return words;
 }
 
-bool ContinuesWord(char16_t unit) {
-  return base::IsAsciiDigit(unit) || base::InRange(unit, u'A', u'z') || base::InRange(unit, u'ﬁ', u'ﬅ') ||
-         unit == kHyphenMarkerText;
-}
-
 bool IsWholeWordMatch(std::u16string_view text, FoundText match) {
-  constexpr char16_t kLastLatin1 = 0xFF;
-  if (match.first == match.last && text[match.first] > kLastLatin1) return true;
-  return (match.first == 0 || !ContinuesWord(text[match.first - 1])) &&
-         (match.last + 1 == std::ssize(text) || !ContinuesWord(text[match.last + 1]));
+  const auto parts_word = [&](int position) {
+    if (position == 0 || position == std::ssize(text)) return false;
+    const char16_t before = text[position - 1], behind = text[position];
+    return before == kHyphenMarkerText || behind == kHyphenMarkerText || pdf::AreInOneWord(before, behind);
+  };
+  return !parts_word(match.first) && !parts_word(match.last + 1);
 }
 
 // A plain word is also found with hyphens in it: "email" finds "e-mail".
@@ -82,7 +79,7 @@ void ComposeInPlace(CJXQ_WideString& text) {
 bool CJXQPDF_TextPageFind::StartSearch(std::u16string_view phrase, pdf::SearchFlags flags, int start) {
   text_ = text_page_.GetRangeText(0, pdf::kToTheEnd);
   ComposeInPlace(text_);
-  std::u16string wanted = ComposeThaiSaraAm(phrase);
+  std::u16string wanted = pdf::AsTyped(phrase);
   std::erase(wanted, kHyphenMarkerText);  // copied text has one where a line parts a word
   if (!flags.match_case) {
     std::ranges::transform(text_, text_.begin(), base::ToLowerCase);
@@ -111,7 +108,6 @@ std::optional<FoundText> CJXQPDF_TextPageFind::MatchWord(std::u16string_view wor
 
 std::optional<FoundText> CJXQPDF_TextPageFind::CompletePhrase(FoundText match) const {
   if (has_leading_space_ && match.first > 0 && !IsBlank(text_[match.first - 1])) return std::nullopt;
-  if (flags_.whole_words && !IsWholeWordMatch(text_, match)) return std::nullopt;
 
   for (size_t i = 1; i < words_.size(); ++i) {
     const bool needs_space =
@@ -122,9 +118,10 @@ std::optional<FoundText> CJXQPDF_TextPageFind::CompletePhrase(FoundText match) c
     if (needs_space && position == match.last + 1) return std::nullopt;
 
     const std::optional<FoundText> word = MatchAt(text_, words_[i], position);
-    if (!word || (flags_.whole_words && !IsWholeWordMatch(text_, *word))) return std::nullopt;
+    if (!word) return std::nullopt;
     match.last = word->last;
   }
+  if (flags_.whole_words && !IsWholeWordMatch(text_, match)) return std::nullopt;
   if (has_trailing_space_ && !IsBlank(text_[match.last + 1])) return std::nullopt;
   if (has_leading_space_ && match.first > 0) --match.first;
   return match;

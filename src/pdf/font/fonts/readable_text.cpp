@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "base/text/presentation_forms.h"
 #include "base/text/unicode_properties.h"
 #include "pdf/font/faces/face_names.h"
 #include "pdf/font/fonts/encodings.h"
@@ -50,13 +51,6 @@ bool IsEuroOfTex(const CJXQPDF_Font& font, char16_t unit) {
   return unit == u'e' && std::ranges::any_of(kNames, [&](auto end) { return name.ends_with(end); });
 }
 
-// Many maps name the radical that looks like an ideograph, such as U+2F64 for 用. The one for a door has
-// three shapes to choose from.
-bool IsInPlaceOfIdeograph(char16_t unit) {
-  constexpr char16_t kDoorRadical = 0x2F3E;
-  return base::InRange(unit, 0x2F00, 0x2FD5) && unit != kDoorRadical;
-}
-
 // Maps of fonts that number their glyphs may call any sign a tab.
 bool HasInk(const CJXQPDF_Font& font, uint32_t code) {
   if (const CJXQPDF_Type3Font* type3 = font.AsType3Font()) {
@@ -74,7 +68,7 @@ CJXQ_WideString ReadableTextOf(const CJXQPDF_Font& font, uint32_t code) {
   if (text.size() != 1) return text;
   if (text[0] == u'\t' && font.GetToUnicodeMap() && !HasInk(font, code)) text[0] = u' ';
   if (IsEuroOfTex(font, text[0])) text[0] = u'€';
-  if (IsInPlaceOfIdeograph(text[0])) text[0] = DecomposeUnicodeChar(text[0])[0];
+  if (base::IsInPlaceOfIdeograph(text[0])) text[0] = DecomposeUnicodeChar(text[0])[0];
   if (const char16_t sign = SignOfPrivateCharacter(font, text[0])) text[0] = sign;
   return text;
 }
