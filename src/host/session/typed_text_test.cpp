@@ -124,7 +124,8 @@ TEST(TypedText, LeavesNoOtherWordChanged) {
 
 TEST(TypedText, IsReadAsItWasTypedWhenItsPageIsOpenedAgain) {
   const std::u16string_view texts[] = {u"Mr. כהן (Tel Aviv), room 12.", u"שלום (עולם) 12",
-                                       u"السلام عليكم (word) 12", u"He said السلام عليكم (to all)."};
+                                       u"السلام عليكم (word) 12", u"He said السلام عليكم (to all).",
+                                       u"ลูกค้า ผู้ซื้อ"};
   for (const std::u16string_view text : texts) {
     SCOPED_TRACE(Utf16ToUtf8String(text));
     test::PdfBuilder pdf;
