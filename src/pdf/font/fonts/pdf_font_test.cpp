@@ -225,6 +225,13 @@ TEST_F(Fonts, Type3GlyphsGoThroughTheFontMatrix) {
   EXPECT_EQ(font->AsType3Font()->LoadGlyph('C'), nullptr);
 }
 
+TEST_F(Fonts, TextIsWrittenWithTheCodesThatTheDocumentNames) {
+  const auto font =
+      Load("/BaseFont/Courier/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[255/germandbls]>>");
+  EXPECT_EQ(font->CharCodeFromUnicode(u'ß'), 255u);
+  EXPECT_EQ(font->CharCodeFromUnicode('s'), uint32_t{'s'});
+}
+
 TEST_F(Fonts, Type3GlyphsNamedByTheCodesOfTexAreLigaturesInTextFonts) {
   const struct {
     const char *stop, *width;  // the code of "." and the width of the glyph 12

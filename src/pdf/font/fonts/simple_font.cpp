@@ -262,9 +262,15 @@ bool CJXQPDF_SimpleFont::HasUnicodeMapping() const {
           base_encoding_ != BaseEncoding::kZapfDingbats);
 }
 
+// Codes that the document names come first. What is left of the font's own encoding may have other widths.
 uint32_t CJXQPDF_SimpleFont::FindCodeInEncoding(char16_t unit) const {
-  const auto entry = std::ranges::find(unicodes_, unit);
-  return entry == unicodes_.end() ? pdf::kNoCharCode : static_cast<uint32_t>(entry - unicodes_.begin());
+  uint32_t found = pdf::kNoCharCode;
+  for (uint32_t code = 0; code < kByteCodeCount; ++code) {
+    if (unicodes_[code] != unit) continue;
+    if (DifferenceName(code)) return code;
+    if (found == pdf::kNoCharCode) found = code;
+  }
+  return found;
 }
 
 bool CJXQPDF_SimpleFont::ReapplyGlyphOverrides() {
