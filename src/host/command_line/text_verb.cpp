@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -87,9 +88,9 @@ class HiddenTexts {
   CJXQPDF_OCContext layers_;
 };
 
-// Filled-in fields and notes are read where they show. Only this copy of the page gets them.
-void AddAppearances(CJXQPDF_Page& page) {
-  CJXQPDF_AnnotList list(page);
+// Filled-in fields and notes are read where they show. Only this copy of the page gets them; the list owns
+// what they were made from.
+void AddAppearances(CJXQPDF_Page& page, CJXQPDF_AnnotList& list) {
   pdf::StandardAppearances().ShowMissingAppearances(list);
   AnnotListForEachShown(list, {}, [&](CJXQPDF_Annot& annot) {
     const auto [form, matrix] =
@@ -196,13 +197,14 @@ class TextPages {
 
   // Null if the file lacks the page.
   CJXQPDF_Page* Load(int index) {
+    notes_.reset();
     CJXQPDF_Page* const page = pages_.Load(index, /*create_render_cache=*/false);
     if (!page) return nullptr;
     page->ParseContent({.text_only = true});
     if (page->HasLostContent() || pages_.IsCutShort(index)) incomplete_pages_.push_back(index);
     HiddenTexts(*page).Drop(*page);
     pdf::CutInterleavedTexts(*page);
-    AddAppearances(*page);
+    AddAppearances(*page, notes_.emplace(*page));
     return page;
   }
 
@@ -212,6 +214,7 @@ class TextPages {
  private:
   const OpenedDocument opened_;
   ShownPages pages_;
+  std::optional<CJXQPDF_AnnotList> notes_;  // of the present page
   std::vector<int> incomplete_pages_;
 };
 

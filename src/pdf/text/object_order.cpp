@@ -342,6 +342,12 @@ OrderedTexts OrderTextObjects(CJXQPDF_Page& page, const CJXQ_Matrix& turn, bool 
   ReadPartsInOrder(texts);
   BringLabelsBeforeTheirRows(texts);
   ReadColumnsOneByOne(texts);
+  std::vector<PlacedText> watermarks;
+  for (const auto& [angle, group] : merge.GetWatermarks()) {
+    for (const auto& attr : group) watermarks.push_back({attr->object, attr->parent_matrix * turn});
+  }
+  LeaveOutTwins(watermarks);
+  std::ranges::move(watermarks, std::back_inserter(texts.objects));
   if (sort_line_objects && !merge.HasThaiText()) SortLineObjects(texts, page, turn);
   return texts;
 }

@@ -562,6 +562,16 @@ TEST(TextPage, ReadsTheLabelsOfAFigureAsPainted) {
   EXPECT_EQ(TextOf(text), "a title|some|text|beside|a|chart|0 1 2|k|l|m|foot");
 }
 
+TEST(TextPage, ReadsAWatermarkBehindTheColumnsThatItLiesOn) {
+  const test::TestContent page = MakePage(
+      "BT /M 10 Tf 12 TL 20 150 Td (one two) Tj (three) ' (four) ' (five) ' 100 36 Td (six) Tj (seven) ' "
+      "(eight) ' (nine) ' ET /Artifact<</Subtype/Watermark>>BDC /X Do EMC",
+      "BT /M 40 Tf 10 120 Td (Copy) Tj ET");
+  CJXQPDF_TextPage text(&*page);
+  text.ExtractPage();
+  EXPECT_EQ(TextOf(text), "one two|three|four|five|six|seven|eight|nine Copy");
+}
+
 TEST(TextPage, ReadsEachUseOfAFormAndLeavesItAlone) {
   const test::TestContent page = MakePage("/X Do 1 0 0 1 0 -50 cm /X Do", "BT /M 10 Tf 20 150 Td (hi) Tj ET");
   CJXQPDF_TextPage text(&*page);

@@ -134,6 +134,7 @@ FormNesting EnterForm(CJXQPDF_FormObject& form, const FormNesting& outer) {
     inner.fill_alpha *= RoundToByte(form.general_state.GetFillAlpha());
     inner.stroke_alpha *= RoundToByte(form.general_state.GetStrokeAlpha());
   }
+  inner.is_watermark = outer.is_watermark || form.IsWatermarkArtifact();
   return inner;
 }
 

@@ -86,6 +86,9 @@ void AddGridRules(const CJXQPDF_PathObject& path, const CJXQ_Matrix& upright,
   }
 }
 
+// The lines of a scan are skewed by a little to either side.
+int WholeDegrees(const TextObjAttr& attr) { return base::RoundToInt(attr.angle) % 360; }
+
 bool IsTableOfContents(const CJXQPDF_FormObject& form) {
   if (!form.content_marks.HasMark("TOC") || !form.form || !form.form->GetDict()) return false;
   const CJXQPDF_Dictionary* piece_info = form.form->GetDict()->GetDictFor("PieceInfo");
@@ -138,15 +141,14 @@ std::vector<CJXQPDF_PageObject*> CPDFSDK_TextObjMerge::TakeTextObjects() {
 }
 
 void CPDFSDK_TextObjMerge::AddTextObject(std::shared_ptr<TextObjAttr> attr) {
-  // Rounded: the lines of a scan are skewed by a little to either side.
-  const int degrees = base::RoundToInt(attr->angle) % 360;
   auto& groups = attr->vertical ? groups_.vertical : groups_.horizontal;
-  groups[degrees].push_back(std::move(attr));
+  groups[WholeDegrees(*attr)].push_back(std::move(attr));
 }
 
 void CPDFSDK_TextObjMerge::ResetMerge() {
   groups_ = {};
   content_order_ = {};
+  watermarks_.clear();
   paths_.clear();
   path_index_.reset();
   claimed_paths_.clear();
@@ -180,6 +182,7 @@ void CPDFSDK_TextObjMerge::CollectPageObjects(CJXQPDF_PageObjects& owner, uint32
     if (group.size() <= kMaxOrderedObjects) order(group);
   }
   for (auto& [angle, group] : groups_.vertical) order(group);
+  for (auto& [angle, group] : watermarks_) order(group);
   if (joins) JoinAdjacentObjects(owner, groups_.contents);
 }
 
@@ -251,6 +254,8 @@ bool CPDFSDK_TextObjMerge::MakeTextObjAttr(const CJXQPDF_PageObjects& owner, CJX
 
   if (nesting.form && IsTableOfContents(*nesting.form)) {
     groups_.contents.push_back(std::move(attr));
+  } else if (HasMode(merge_mode::kReading) && (nesting.is_watermark || text.IsWatermarkArtifact())) {
+    watermarks_[WholeDegrees(*attr)].push_back(std::move(attr));
   } else {
     AddTextObject(std::move(attr));
   }

@@ -62,6 +62,8 @@ bool CPDFSDK_TextBoxMerge::Merge(CJXQPDF_PageObjects* owner, uint32_t mode, cons
   } else {
     return false;
   }
+  for (const auto& [angle, group] : watermarks_)
+    std::ranges::move(MergeObjectsIntoLines(group), std::back_inserter(lines_));
   MergeTocList();
   return true;
 }

@@ -36,6 +36,7 @@ class CPDFSDK_TextBoxMerge : public CPDFSDK_TextObjMerge {
   // Returns them row by row. Where blocks stand side by side, rows would run across the columns: then it is
   // the content order, which only kReading remembers.
   virtual pdf::TextGroup GetOrderedTextObjects() const;
+  const std::map<int, pdf::TextGroup>& GetWatermarks() const { return watermarks_; }
   pdf::TextBoxTable BuildTextPageBoxTable() const;
   bool HasThaiText() const;
   void ClearBlockContents();

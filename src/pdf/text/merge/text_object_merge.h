@@ -32,6 +32,7 @@ struct FormNesting {
   float fill_alpha = 1;
   float stroke_alpha = 1;
   CJXQPDF_ClipPath clip = {};  // of them all, where the outermost stands
+  bool is_watermark = false;
 };
 
 // Returns whether the host has told the engine that it edits pages.
@@ -88,7 +89,8 @@ class CPDFSDK_TextObjMerge {
   bool ObjectBetweenInContentOrder(const TextObjAttr& a, const TextObjAttr& b) const;
 
   pdf::TextGroups groups_;
-  pdf::TextGroups content_order_;  // only with kReading
+  pdf::TextGroups content_order_;             // only with kReading
+  std::map<int, pdf::TextGroup> watermarks_;  // by angle; without kReading they are like other texts
   std::vector<MergePathRect> paths_;
   std::optional<pdf::BoxIndex> path_index_;                      // of paths_, see IndexPaths
   std::unordered_set<const CJXQPDF_PathObject*> claimed_paths_;  // decorations separate nothing
