@@ -15,7 +15,9 @@ namespace {
 
 bool IsLikeEntry(const pdf::LineWord& word) {
   const base::CharClass kind = GetCharClass(word.text[0]);
-  return base::MajorOf(kind) != base::MajorClass::Letter || kind == base::CharClass::UpperLetter;
+  const bool is_address = word.text.starts_with(u"www.") || word.text.find(u'@') != word.text.npos;
+  return base::MajorOf(kind) != base::MajorClass::Letter || kind == base::CharClass::UpperLetter ||
+         is_address;
 }
 
 // "Phone: 1234" and "Account of the club: 1234".
@@ -23,6 +25,11 @@ bool HasLabel(std::span<const pdf::LineWord> line) {
   constexpr size_t kMostWords = 6;
   const auto label = line.first(std::min(line.size() - 1, kMostWords));
   return std::ranges::any_of(label, [](const pdf::LineWord& word) { return word.text.ends_with(u':'); });
+}
+
+bool EndsSentence(std::span<const pdf::LineWord> line) {
+  constexpr std::u16string_view kEnds = u".!?";
+  return kEnds.find(line.back().text.back()) != kEnds.npos;
 }
 
 bool IsNumber(const pdf::LineWord& word) {
@@ -55,6 +62,7 @@ bool IsShortCjkEntry(const TextBoxLine& line) {
 
 std::vector<pdf::LineWord> pdf::WordsOf(const TextBoxLine& line, size_t most) {
   constexpr float kLeastGap = 0.15f, kBlank = 0.2f;  // of the font size
+  constexpr char16_t kIdeographicSpace = 0x3000;
   std::vector<LineWord> words;
   bool has_ended = true;
   for (const auto& attr : line.objects) {
@@ -63,7 +71,7 @@ std::vector<pdf::LineWord> pdf::WordsOf(const TextBoxLine& line, size_t most) {
       if (items[i].IsKerning()) continue;
       const CJXQ_FloatRect box = attr->object->GetCharBox(i, &attr->upright_matrix)->box;
       const CJXQ_WideString letter = attr->object->GetFont()->UnicodeFromCharCode(items[i].code);
-      if (!letter.empty() && letter[0] == u' ') {
+      if (!letter.empty() && (letter[0] == u' ' || letter[0] == kIdeographicSpace)) {
         if (!std::exchange(has_ended, true)) words.back().blank = std::max(words.back().blank, box.Width());
         continue;
       }
@@ -119,7 +127,7 @@ bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
   }
   const auto all = [&](auto test) { return std::ranges::all_of(entries, test); };
   if (entries.size() < 2) return false;
-  if (all([](const auto& line) { return line.size() <= kMostWords; }) || all(HasLabel) ||
+  if (all([](const auto& line) { return line.size() <= kMostWords; }) || all(HasLabel) || all(EndsSentence) ||
       all([](const auto& line) { return IsNumber(line[0]); }) ||
       all([&](const auto& line) { return line[0].text == entries[0][0].text; }))
     return true;
