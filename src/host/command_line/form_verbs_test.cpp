@@ -400,7 +400,7 @@ TEST(FormVerbs, XfaFieldsTakeWhatPeopleMean) {
       {"wrongAmount",
        "<ui><numericEdit/></ui><value><decimal>5</decimal></value>" +
            XfaScript("exit", "xfa.host.openList('f.locked')"),
-       "1000$", "5"}};
+       "1000-", "5"}};
   std::string fields = "<field name='first' w='99pt' h='12pt'/>";
   std::string events = R"({"do": "menu", "choose": "Green"})"
                        "\n"
@@ -737,7 +737,7 @@ TEST(FormVerbs, NumbersInPdfFieldsOverAnXfaFormCanBeCorrected) {
        "x1600", R"("A", "ctrl": true)", "4500", "4500"},
       {"zeros", "<format><picture>null{'0.00'}|num{z,zz9.99}</picture></format>", "12", R"("End")", "0",
        "120"},
-      {"refused", "", "10$", R"("End")", "7", "7"},
+      {"refused", "", "10-", R"("End")", "7", "7"},
   };
   test::PdfBuilder pdf;
   std::string xfa_fields, pdf_fields, events;

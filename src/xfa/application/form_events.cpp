@@ -4,6 +4,7 @@
 
 #include "pdf/sdk/xfa_providers.h"
 #include "xfa/fields/field_data.h"
+#include "xfa/fields/field_numbers.h"
 #include "xfa/fields/property_views.h"
 #include "xfa/model/document.h"
 #include "xfa/pages/layout_processor.h"
@@ -286,13 +287,15 @@ bool FormEvents::TakePdfValue(CXFA_Node& field, CJXQ_WideView value, bool is_pla
     return true;
   }
   if (data.GetUiElement() == kChoiceList) return data.SetValue(value, ValueKind::kRaw);
-  if (is_plain && data.GetUiElement() == kNumericEdit && data.SetValue(value, ValueKind::kRaw)) return true;
+  const bool is_numeric = data.GetUiElement() == kNumericEdit;
+  const bool may_stay_so = !is_numeric || IsPlainNumber(value);
+  if (is_plain && is_numeric && may_stay_so && data.SetValue(value, ValueKind::kRaw)) return true;
   const CXFA_Node* const ui = field.FindChildByElement(kUi);
   const bool has_edit_picture = ui && ui->FindChildByElement(kPicture);
   // "-7,94" may lack the money sign that the form shows, and fits only what the country writes.
   return data.SetValue(value, has_edit_picture ? ValueKind::kEdit : ValueKind::kDisplay) ||
          data.SetValue(value, has_edit_picture ? ValueKind::kDisplay : ValueKind::kEdit) ||
-         data.SetValue(value, ValueKind::kRaw);
+         (may_stay_so && data.SetValue(value, ValueKind::kRaw));
 }
 
 bool FormEvents::Fill(CXFA_Node& field, CJXQ_WideView value) {
@@ -324,6 +327,8 @@ bool FormEvents::Fill(CXFA_Node& field, CJXQ_WideView value) {
   return CXFA_FieldData(field).GetRawValue() == value;
 }
 
+  } else if (kind == kNumericEdit && !value.empty() && !IsPlainNumber(value)) {
+    return false;
 void FormEvents::Click(CXFA_Node& field) {
   const Scope scope(*this);
   CXFA_FieldData data(field);

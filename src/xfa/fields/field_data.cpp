@@ -199,8 +199,11 @@ bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
   }
   if (ui_element_ == XfaElement::kNumericEdit) {
     const bool is_local = kind == xfa::ValueKind::kEdit || kind == xfa::ValueKind::kDisplay;
-    if (is_local && (!picture || picture->empty()) && GetLocale())
-      stored = xfa::ReadLocalNumber(value, *GetLocale()).value_or(stored);
+    if (is_local && (!picture || picture->empty()) && GetLocale()) {
+      const std::optional<CJXQ_WideString> number = xfa::ReadLocalNumber(value, *GetLocale());
+      fits = number || xfa::IsPlainNumber(value);
+      stored = number.value_or(stored);
+    }
     fits = fits && LooksLikeNumber(stored);
     const std::optional<CJXQ_WideString> number = fits ? FitDigits(stored) : std::nullopt;
     if (!number) return false;

@@ -108,6 +108,14 @@ TEST(FieldData, ReadsNumbersAsTheirCountryWritesThem) {
   EXPECT_EQ(form.data.GetRawValue(), u"1.234");
 }
 
+      {"en_US", u"-$5.50", u"-5.50", u"-5.50"},
+      {"de_DE", u"1 234,56 €\n", u"1234.56", u"1234,56"},
+      {"de_DE", u"1'234,5", u"1234.5", u"1234,5"},
+      {"de_DE", u"100.-", u"100", u"100"},
+      {"en_US", u"1e3", u"1000.000000", u"1000.000000"},
+      {"en_US", u"100-", u"", u""},  // would count as 100
+      {"de_DE", u"1 234.56", u"", u""},
+      {"en_US", u"12 34", u"", u""},
 TEST(FieldData, ListsOfSeveralChoicesKeepALineForEach) {
   FieldForm form(kList);
   form.data.SelectIndices({0, 2}, {});

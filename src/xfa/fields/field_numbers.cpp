@@ -1,11 +1,35 @@
 #include "xfa/fields/field_numbers.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <string>
 
 #include "base/ascii.h"
+#include "base/utf8.h"
 #include "xfa/locale/decimal.h"
 
 namespace xfa {
+namespace {
+
+// Both may stand at either end.
+CJXQ_WideView WithoutBlanksAndMoney(CJXQ_WideView text, CJXQ_WideView money) {
+  constexpr CJXQ_WideView kBlanks = u" \t\r\n\u00A0\u2009\u202F";
+  while (true) {
+    text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+    text = text.substr(0, text.find_last_not_of(kBlanks) + 1);
+    if (money.empty()) return text;
+    if (text.starts_with(money)) {
+      text.remove_prefix(money.size());
+    } else if (text.ends_with(money)) {
+      text.remove_suffix(money.size());
+    } else {
+      return text;
+    }
+  }
+}
+
+}  // namespace
 
 CJXQ_WideString NormalizeNumber(CJXQ_WideView value, std::optional<int> fraction_digits) {
   if (value.empty()) return {};
@@ -42,20 +66,24 @@ CJXQ_WideString GroupNumber(CJXQ_WideView value, const IJXQ_Locale& locale) {
 }
 
 std::optional<CJXQ_WideString> ReadLocalNumber(CJXQ_WideView text, const IJXQ_Locale& locale) {
-  constexpr CJXQ_WideView kBlanks = u" \u00A0\u2009\u202F";  // they part thousands in any language
+  constexpr CJXQ_WideView kSeparators = u" \u00A0\u2009\u202F'\u2019";  // of thousands, in any language
   const auto take = [&text](CJXQ_WideView symbol) {
     const bool is_next = !symbol.empty() && text.starts_with(symbol);
     if (is_next) text.remove_prefix(symbol.size());
     return is_next;
   };
-  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
-  text = text.substr(0, text.find_last_not_of(kBlanks) + 1);
+  const CJXQ_WideString money = locale.GetNumberSymbol(NumberSymbol::kCurrency).value_or(u"");
+  text = WithoutBlanksAndMoney(text, money);
   CJXQ_WideString number;
   if (take(u"-") || take(u"\u2212") || take(locale.GetNumberSymbol(NumberSymbol::kMinus).value_or(u""))) {
     number += u'-';
   } else {
     take(u"+");
   }
+  text = WithoutBlanksAndMoney(text, money);  // "-$5"
+  const size_t end = text.find_last_not_of(u"-\u2013\u2014") + 1;
+  if (end > 0 && end < text.size() && (text[end - 1] == '.' || text[end - 1] == ','))
+    text = text.substr(0, end - 1);  // "12.-" has no cents
 
   const CJXQ_WideString point = locale.GetNumberSymbol(NumberSymbol::kDecimal).value_or(u".");
   const CJXQ_WideString separator = locale.GetNumberSymbol(NumberSymbol::kGrouping).value_or(u",");
@@ -78,7 +106,7 @@ std::optional<CJXQ_WideString> ReadLocalNumber(CJXQ_WideView text, const IJXQ_Lo
       if (!has_digits) number += u'0';
       number += u'.';
     } else if (group_size > 0 && ends_group &&
-               (kBlanks.find(text.front()) != kBlanks.npos || text.starts_with(separator))) {
+               (kSeparators.find(text.front()) != text.npos || text.starts_with(separator))) {
       if (!take(separator)) text.remove_prefix(1);
       has_groups = true;
     } else {
@@ -89,6 +117,15 @@ std::optional<CJXQ_WideString> ReadLocalNumber(CJXQ_WideView text, const IJXQ_Lo
   if (!has_digits || (has_groups && !has_point && group_size != 3)) return std::nullopt;
   if (number.ends_with(u'.')) number.pop_back();
   return number;
+}
+
+bool IsPlainNumber(CJXQ_WideView text) {
+  if (text.starts_with(u'+') && !text.starts_with(u"+-")) text.remove_prefix(1);
+  const std::string digits = Utf16ToUtf8String(text);
+  const char* const end = digits.data() + digits.size();
+  double number = 0;
+  const auto [rest, error] = std::from_chars(digits.data(), end, number);
+  return error == std::errc() && rest == end && std::isfinite(number);
 }
 
 std::optional<CJXQ_WideString> LimitDigits(CJXQ_WideView value, int lead_digits, int fraction_digits) {

@@ -14,9 +14,12 @@ CJXQ_WideString NormalizeNumber(CJXQ_WideView value, std::optional<int> fraction
 // "1234567.5" as "1,234,567.5", with the symbols of the locale.
 CJXQ_WideString GroupNumber(CJXQ_WideView value, const IJXQ_Locale& locale);
 
-// Reads a number as people of the locale write it: "1.234,5" in German gives "1234.5". Nothing where
+// Reads a number as people of the locale write it: "1.234,5 €" in German gives "1234.5". Nothing where
 // thousands are parted in other places, as in "12.5".
 std::optional<CJXQ_WideString> ReadLocalNumber(CJXQ_WideView text, const IJXQ_Locale& locale);
+
+// "-12.5" or "1e3", without anything that belongs to a language.
+bool IsPlainNumber(CJXQ_WideView text);
 
 // Rounds the fraction; nothing when there are too many digits before the point. -1: any number.
 std::optional<CJXQ_WideString> LimitDigits(CJXQ_WideView value, int lead_digits, int fraction_digits);
