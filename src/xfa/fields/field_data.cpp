@@ -28,15 +28,25 @@ XfaValueType ValueTypeOf(const CXFA_Node& node, IJXQ_LocaleMgr& locales) {
   return CreateFieldValue(const_cast<CXFA_Node&>(node), locales).GetType();
 }
 
-// Many leave out the 0 of "03.04.2025".
+// Many leave out the 0 of "03.04.2025" and "07:30".
 CJXQ_WideString WithShortNumbers(CJXQ_WideView picture) {
   CJXQ_WideString result;
   for (size_t i = 0, run = 0; i < picture.size(); i += run) {
     run = std::min(picture.find_first_not_of(picture[i], i), picture.size()) - i;
-    const bool is_number = run == 2 && (picture[i] == u'D' || picture[i] == u'M');
+    const bool is_number = run == 2 && CJXQ_WideView(u"DMHhKk").find(picture[i]) != picture.npos;
     result.append(picture.substr(i, is_number ? 1 : run));
   }
   return result;
+}
+
+// Many write out the year where the form has two digits of it, or the other way round. Two digits in front
+// may as well be a day.
+CJXQ_WideString WithOtherYear(CJXQ_WideString picture) {
+  const size_t year = picture.find(u"YY");
+  if (year == picture.npos) return picture;
+  const bool is_long = CJXQ_WideView(picture).substr(year).starts_with(u"YYYY");
+  if (is_long && picture.find_first_of(u"DM", year) != picture.npos) return picture;
+  return picture.replace(year, is_long ? 4 : 2, is_long ? u"YY" : u"YYYY");
 }
 
 CJXQ_WideString PatternOfLocale(const IJXQ_Locale& locale, XfaValueType type, xfa::DateTimeStyle style) {
@@ -184,14 +194,14 @@ bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
       if (fits) stored = typed.GetValue();
     };
     read(*picture);
-    // Many write out the year where their country's short form has two digits of it.
-    const size_t year = picture->find(u"YY");
-    if (!fits && !HasOwnPicture(kind) && year != picture->npos && picture->find(u"YYYY") == picture->npos)
-      read(CJXQ_WideString(*picture).replace(year, 2, u"YYYY"));
-    const bool is_date = ui_element_ == XfaElement::kDateTimeEdit && kind != xfa::ValueKind::kDataBinding;
-    if (!fits && is_date) read(WithShortNumbers(*picture));
-    if (!fits && is_date && !HasOwnPicture(kind) && year != picture->npos)
-      read(WithShortNumbers(CJXQ_WideString(*picture).replace(year, 2, u"YYYY")));
+    const bool is_date = ui_element_ == XfaElement::kDateTimeEdit || !HasOwnPicture(kind);
+    if (is_date && kind != xfa::ValueKind::kDataBinding) {
+      const CJXQ_WideString other_year = WithOtherYear(*picture);
+      for (const CJXQ_WideString& clause :
+           {other_year, WithShortNumbers(*picture), WithShortNumbers(other_year)}) {
+        if (!fits) read(clause);
+      }
+    }
     if (fits && stored.empty()) {  // what the picture shows for no value
       StoreValue(stored, kByUser);
       return true;

@@ -68,11 +68,27 @@ TEST(FieldData, ShowsAndReadsValuesThroughPictures) {
   }
 }
 
-TEST(FieldData, ReadsDatesWithoutTheirZeros) {
-  for (const CJXQ_WideString typed : {u"3.4.2025", u"03.04.25", u"3.4.25"}) {
-    FieldForm form("<ui><dateTimeEdit/></ui><value><date/></value>", "de_DE");
-    EXPECT_TRUE(form.data.SetValue(typed, ValueKind::kEdit));
-    EXPECT_EQ(form.data.GetRawValue(), u"2025-04-03");
+TEST(FieldData, ReadsDatesAndTimesAsPeopleShortenThem) {
+  struct Case {
+    std::string picture, type;
+    CJXQ_WideString typed, raw;
+  };
+  const Case cases[] = {
+      {"", "date", u"3.4.2025", u"2025-04-03"},
+      {"", "date", u"03.04.25", u"2025-04-03"},
+      {"", "date", u"3.4.25", u"2025-04-03"},
+      {"date{DD.MM.YYYY}", "date", u"3.4.25", u"2025-04-03"},
+      {"date{DD/MM/YY}", "date", u"03/04/2025", u"2025-04-03"},
+      {"date{YYYY/M/D}", "date", u"03/04/25", u"03/04/25"},  // which of them is the year?
+      {"", "time", u"7:30", u"07:30:00"},
+      {"time{HH:MM}", "time", u"7:30", u"07:30:00"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.picture + " " + std::string(c.typed.UTF8Encode()));
+    const std::string picture = c.picture.empty() ? "" : "<picture>" + c.picture + "</picture>";
+    FieldForm form("<ui><dateTimeEdit/>" + picture + "</ui><value><" + c.type + "/></value>", "de_DE");
+    EXPECT_EQ(form.data.SetValue(c.typed, ValueKind::kEdit), c.typed != c.raw);
+    EXPECT_EQ(form.data.GetRawValue(), c.raw);
   }
 }
 
@@ -92,6 +108,14 @@ TEST(FieldData, ReadsNumbersAsTheirCountryWritesThem) {
       {"en_US", u"1,234", u"1234", u"1234"},
       {"en_US", u"0,125", u"0.125", u"0.125"},
       {"en_US", u"1,23", u"", u""},
+      {"en_US", u"-$5.50", u"-5.50", u"-5.50"},
+      {"de_DE", u"1 234,56 €\n", u"1234.56", u"1234,56"},
+      {"de_DE", u"1'234,5", u"1234.5", u"1234,5"},
+      {"de_DE", u"100.-", u"100", u"100"},
+      {"en_US", u"1e3", u"1000.000000", u"1000.000000"},
+      {"en_US", u"100-", u"", u""},  // would count as 100
+      {"de_DE", u"1 234.56", u"", u""},
+      {"en_US", u"12 34", u"", u""},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.locale + " " + std::string(c.typed.UTF8Encode()));
@@ -108,14 +132,6 @@ TEST(FieldData, ReadsNumbersAsTheirCountryWritesThem) {
   EXPECT_EQ(form.data.GetRawValue(), u"1.234");
 }
 
-      {"en_US", u"-$5.50", u"-5.50", u"-5.50"},
-      {"de_DE", u"1 234,56 €\n", u"1234.56", u"1234,56"},
-      {"de_DE", u"1'234,5", u"1234.5", u"1234,5"},
-      {"de_DE", u"100.-", u"100", u"100"},
-      {"en_US", u"1e3", u"1000.000000", u"1000.000000"},
-      {"en_US", u"100-", u"", u""},  // would count as 100
-      {"de_DE", u"1 234.56", u"", u""},
-      {"en_US", u"12 34", u"", u""},
 TEST(FieldData, ListsOfSeveralChoicesKeepALineForEach) {
   FieldForm form(kList);
   form.data.SelectIndices({0, 2}, {});
