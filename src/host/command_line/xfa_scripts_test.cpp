@@ -111,6 +111,42 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
        {},
        click_a + R"({"do": "click", "field": "f[0].d[0]"})" + "\n",
        {{"c[0]", "today"}}},
+      {"a reset of radio buttons",
+       "<exclGroup name='g'><field name='a'" + size + "<ui><checkButton/></ui><items><text>1</text></items>" +
+           "</field></exclGroup><field name='b'" + size + button + Script("xfa.host.resetData();") +
+           "</event></field>",
+       {},
+       R"({"do": "click", "field": "f[0].g[0].a[0]"}
+{"do": "click", "field": "f[0].b[0]"}
+)",
+       {{"g[0]", ""}}},
+      {"results without a value",
+       "<field name='a'" + size + text + "</field><field name='b'" + size + text + "<calculate>" +
+           Script("a.rawValue") + "</calculate></field><field name='c'" + size + text + "<calculate>" +
+           Script("this.rawValue = 'seen ' + a.isNull; d.rawValue = null;") +
+           "</calculate></field><field name='d'" + size + text + "</field>",
+       {},
+       click_a + type("x") + tab + click_a + R"({"do": "key", "name": "A", "ctrl": true}
+{"do": "key", "name": "Delete"}
+)" + tab,
+       {{"b[0]", ""}, {"c[0]", "seen true"}}},
+      {"a result that was typed over",
+       "<field name='a'" + size + text + "<calculate override='ignore'>" + Script("'5'") +
+           "</calculate></field><field name='b'" + size + text + "<calculate>" + Script("a.rawValue + '!'") +
+           "</calculate></field>",
+       {},
+       click_a + type("7") + tab,
+       {{"a[0]", "57"}, {"b[0]", "57!"}}},
+      {"a choice whose label a script asks for",
+       "<field name='a'" + size + "<ui><choiceList/></ui><items><text>Red</text></items><items save='1'>" +
+           "<text>r</text></items><event activity='change'>" +
+           Script("b.rawValue = xfa.event.newText + this.boundItem(xfa.event.newText);") +
+           "</event></field><field name='b'" + size + text + "</field>",
+       {},
+       R"({"do": "menu", "choose": "Red"})"
+       "\n" +
+           click_a,
+       {{"a[0]", "r"}, {"b[0]", "Redr"}}},
       {"a reset of another PDF field",
        checked + box("1") + "</field>" + box("2") + "</field>",
        {pdf_a, "/T(f[0].t[0])/FT/Btn/AS/Off", "/T(f[0].t[1])/FT/Btn/AS/Off",

@@ -26,6 +26,14 @@ bool IsCalculated(const CXFA_Node& field) {
          CXFA_ScriptData(script).GetScriptText().find_first_not_of(u" \t\r\n") != CJXQ_WideView::npos;
 }
 
+// Of lists, the labels of what is chosen, each on its line.
+CJXQ_WideString TextOfValue(CXFA_FieldData& data) {
+  CJXQ_WideString text;
+  for (const CJXQ_WideString& value : data.GetSelectedValues())
+    text.append(text.empty() ? u"" : u"\n").append(data.SaveToDisplay(value));
+  return text;
+}
+
 }  // namespace
 
 // When the outermost event has ended, calculations, validations and the layout follow.
@@ -187,10 +195,9 @@ void FormEvents::OnFormRebuilt(CXFA_Node& form) {
 
 void FormEvents::ResetField(CXFA_Node& field) {
   CXFA_Node* const original = field.GetTemplateNode();
-  CXFA_Node* const value = original ? original->FindChildByElement(kValue) : nullptr;
-  CXFA_Node* const content = value ? value->GetFirstChild() : nullptr;
   CXFA_FieldController& controller = view_->GetController(field);
-  controller.SetValue(content ? content->GetContentText() : CJXQ_WideString(), ValueKind::kRaw);
+  controller.SetValue(original ? CXFA_FieldData(*original).GetRawValue() : CJXQ_WideString(),
+                      ValueKind::kRaw);
   controller.ForgetValues();  // nobody has emptied it
   controller.SetOverridden(false);
 }
@@ -204,7 +211,7 @@ void FormEvents::ResetData(CXFA_Node* node) {
     fields.push_back(node);
   } else {
     for (CXFA_Node& below : node->Descendants()) {
-      if (below.Is(kField)) fields.push_back(&below);
+      if (below.Is(kField) || below.Is(kExclGroup)) fields.push_back(&below);
     }
   }
   for (CXFA_Node* const field : fields) ResetField(*field);
@@ -244,7 +251,7 @@ bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kin
       return false;
     data.SetOverridden(true);
   }
-  const CJXQ_WideString before = data.GetRawValue();
+  const CJXQ_WideString before = data.GetRawValue(), text_before = TextOfValue(data);
   bool fits = data.SetValue(value, kind);
   if (was_typed && !fits) {  // an amount may be typed as the form shows it: "$1,000.00"
     fits = data.SetValue(value, ValueKind::kDisplay);
@@ -252,8 +259,8 @@ bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kin
   }
   if (was_typed || data.GetRawValue() == before) return fits;
   Event event{.type = EventType::kChange, .target = &field};
-  event.previous_text = before;
-  event.new_text = event.full_text = event.change = CJXQ_WideString(value);
+  event.previous_text = text_before;
+  event.new_text = event.full_text = event.change = TextOfValue(data);
   RunEvent(field, event);
   return fits;
 }
@@ -320,6 +327,8 @@ bool FormEvents::Fill(CXFA_Node& field, CJXQ_WideView value) {
              !data.GetUiNode()->ReadBooleanValue(XfaAttribute::kTextEntry).value_or(false) &&
              std::ranges::count(data.GetListItems(true), CJXQ_WideString(value)) == 0) {
     return false;
+  } else if (kind == kNumericEdit && !value.empty() && !IsPlainNumber(value)) {
+    return false;
   } else {
     EnterValue(field, value, ValueKind::kRaw);
   }
@@ -327,8 +336,6 @@ bool FormEvents::Fill(CXFA_Node& field, CJXQ_WideView value) {
   return CXFA_FieldData(field).GetRawValue() == value;
 }
 
-  } else if (kind == kNumericEdit && !value.empty() && !IsPlainNumber(value)) {
-    return false;
 void FormEvents::Click(CXFA_Node& field) {
   const Scope scope(*this);
   CXFA_FieldData data(field);

@@ -1,5 +1,7 @@
 #include "xfa/fields/field_controller.h"
 
+#include <algorithm>
+
 #include "pdf/sdk/form_host.h"
 #include "pdf/sdk/xfa_providers.h"
 #include "xfa/fields/field_ui.h"
@@ -79,7 +81,11 @@ int CXFA_FieldController::Run(CJXQ_WideView text, xfa::ScriptType kind, XfaEnum 
   int result = outcome.ran ? xfa::kScriptDone : xfa::kScriptFailed;
   if (outcome.ran && calculates) {
     if (outcome.value.IsUndefined()) result = xfa::kScriptFailed;
-    if (!outcome.value.IsUndefined() && !outcome.value.IsNull()) event.result = ResultText(outcome.value);
+    // Null empties the field, unless the script has used it itself. A form that opens loses nothing.
+    const bool uses_field =
+        std::ranges::any_of(read, [&](const CXFA_Node* node) { return node->IsAtOrBelow(GetNode()); });
+    const bool stays = outcome.value.IsNull() && (uses_field || event.type == EventType::kInitCalculate);
+    event.result = stays ? GetRawValue() : ResultText(outcome.value);
     view_.SetReaders(*this, read);
   }
   if (event.type == EventType::kInitCalculate && result == xfa::kScriptDone &&
@@ -106,7 +112,18 @@ int CXFA_FieldController::RunInitialCalculation() {
   const CXFA_Node* const calculate = GetNode().FindChildByElement(XfaElement::kCalculate);
   if (!calculate || GetNode().Is(XfaElement::kDraw)) return xfa::kNothingToRun;
   xfa::Event event = MakeEvent(EventType::kInitCalculate);
-  return RunScript(calculate->FindChildByElement(XfaElement::kScript), event);
+  const CJXQ_WideString saved = GetRawValue(), shown = GetValue(xfa::ValueKind::kDisplay);
+  const int result = RunScript(calculate->FindChildByElement(XfaElement::kScript), event);
+  // Only the form's data tell that a person has typed over the result.
+  const XfaEnum rule = calculate->GetEnumOrUnknown(XfaAttribute::kOverride);
+  CXFA_Node* const original = GetNode().GetTemplateNode();
+  const bool may_be_typed = (rule == XfaEnum::kWarning || rule == XfaEnum::kIgnore) && !saved.empty() &&
+                            original && original->GetContentText().empty();
+  if (may_be_typed && GetValue(xfa::ValueKind::kDisplay) != shown) {
+    SetOverridden(true);
+    SetValue(saved, xfa::ValueKind::kRaw);
+  }
+  return result;
 }
 
 int CXFA_FieldController::RunCalculate() {

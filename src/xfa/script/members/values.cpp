@@ -64,7 +64,9 @@ void SetFieldValue(CXFA_Node& field, Value value) {
     text = *limited;
   }
   // After each layout, pages write their numbers. The same number must not ask for yet another layout.
-  const Event* const event = field.GetDocument().GetScriptContext()->GetCurrentEvent();
+  IXFA_ScriptContext& scripts = *field.GetDocument().GetScriptContext();
+  if (scripts.GetCurrentThis() == &field) field.ReadContent(true);  // the calculation uses its own field
+  const Event* const event = scripts.GetCurrentEvent();
   if (event && event->type == EventType::kLayoutReady && data->GetRawValue() == text) return;
   data->MarkNull(value.IsNull());
   WriteByScript(field, text);
