@@ -246,6 +246,19 @@ TEST_F(FormScripts, ChooseFromListsAndGroups) {
   ExpectResults(ScriptType::kJavaScript, cases);
 }
 
+// Calculations run again when one of these changes.
+TEST_F(FormScripts, TellWhatTheyRead) {
+  for (const char16_t* const script :
+       {u"Price.rawValue", u"Price.formattedValue", u"Price.editValue", u"Price.isNull",
+        u"Colour.selectedIndex", u"Colour.getItemState(0)", u"Pay.rawValue", u"Pay.selectedMember()"}) {
+    std::vector<CXFA_Node*> read;
+    form_.document.GetScriptContext()->SetRunScriptNodeList(&read);
+    Run(ScriptType::kJavaScript, script, Node({u"form1", u"Total"}));
+    EXPECT_FALSE(read.empty()) << Utf16ToUtf8String(script);
+  }
+  form_.document.GetScriptContext()->SetRunScriptNodeList(nullptr);
+}
+
 TEST_F(FormScripts, WriteDatesAsTheDataHaveThem) {
   const Case cases[] = {
       {u"Day.rawValue = '2024-03-15'; /15.03.2024/.test(xfa.data.form1.Day.saveXML())", "true"},

@@ -35,7 +35,10 @@ Value GetItem(CXFA_Node& field, int index, bool saved) {
 Value GetDisplayItem(CXFA_Node& field, int index) { return GetItem(field, index, false); }
 Value GetSaveItem(CXFA_Node& field, int index) { return GetItem(field, index, true); }
 
-bool GetItemState(CXFA_Node& field, int index) { return FieldAccess(field)->IsItemSelected(index); }
+bool GetItemState(CXFA_Node& field, int index) {
+  field.ReadContent(true);  // a calculation depends on it
+  return FieldAccess(field)->IsItemSelected(index);
+}
 void SetItemState(CXFA_Node& field, int index, int state) {
   FieldAccess data(field);
   if (state || data->IsItemSelected(index)) data->SelectItem(index, state != 0, kByScript);
@@ -43,6 +46,7 @@ void SetItemState(CXFA_Node& field, int index, int state) {
 
 int GetItemCount(CXFA_Node& field) { return FieldAccess(field)->CountListItems(true); }
 int GetSelectedIndex(CXFA_Node& field) {
+  field.ReadContent(true);
   const std::vector<int> selected = FieldAccess(field)->GetSelectedIndices();
   return selected.empty() ? -1 : selected[0];
 }
@@ -53,14 +57,19 @@ void SetSelectedIndex(CXFA_Node& field, int index) {
 
 // ---- Groups ----
 
+// A calculation depends on each member.
+void ReadMembers(CXFA_Node& group) {
+  for (CXFA_Node& member : group.Children()) member.ReadContent(true);
+}
+
 CXFA_Node* SelectedMember(CXFA_Node& group, std::optional<CJXQ_WideString> name) {
+  ReadMembers(group);
   return name ? FieldAccess(group)->SelectMemberByName(*name, true)
               : FieldAccess(group)->FindSelectedMember();
 }
 
 Value GetGroupValue(CXFA_Node& group) {
-  for (CXFA_Node& member : group.Children())
-    member.ReadContent(true);  // a calculation depends on each of them
+  ReadMembers(group);
   const CJXQ_WideString value = FieldAccess(group)->GetRawValue();
   if (value.empty() && group.GetDocument().GetTemplateVersion() >= 300) return nullptr;
   return value;

@@ -51,7 +51,7 @@ void AssignNode(CXFA_Node&, Value, std::optional<Value>, std::optional<Value>) {
 
 bool IsContainer(CXFA_Node& node) { return node.IsContainer(); }
 bool IsNull(CXFA_Node& node) {
-  return !node.Is(XfaElement::kSubform) && node.ReadContent().value_or(CJXQ_WideString()).empty();
+  return !node.Is(XfaElement::kSubform) && node.ReadContent(true).value_or(CJXQ_WideString()).empty();
 }
 CXFA_Node* GetModel(CXFA_Node& node) { return node.GetPacketRoot(); }
 CJXQ_WideString GetNamespace(CXFA_Node& node) { return node.FindNamespaceUri().value_or(CJXQ_WideString()); }

@@ -91,11 +91,15 @@ Value GetFieldValue(CXFA_Node& field) {
   }
 }
 
-CJXQ_WideString GetEditValue(CXFA_Node& field) { return FieldAccess(field)->GetValue(ValueKind::kEdit); }
+CJXQ_WideString GetEditValue(CXFA_Node& field) {
+  field.ReadContent(true);  // a calculation depends on it
+  return FieldAccess(field)->GetValue(ValueKind::kEdit);
+}
 void SetEditValue(CXFA_Node& field, CJXQ_WideString text) {
   FieldAccess(field)->SetValue(text, ValueKind::kEdit);
 }
 CJXQ_WideString GetFormattedValue(CXFA_Node& field) {
+  field.ReadContent(true);
   return FieldAccess(field)->GetValue(ValueKind::kDisplay);
 }
 void SetFormattedValue(CXFA_Node& field, CJXQ_WideString text) {
