@@ -567,7 +567,8 @@ TEST(FormVerbs, PacketsBehindPdfFieldsGetTheirValues) {
       "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'><pageSet><pageArea><contentArea "
       "w='99pt' h='99pt'/><medium short='99pt' long='99pt'/></pageArea></pageSet><field name='a'/><field "
       "name='b'><value><text>old</text></value></field><field name='c'><calculate><script>concat(a, 7)"
-      "</script></calculate></field></subform></template></xdp:xdp>");
+      "</script></calculate><event activity='exit'><script>a = null</script></event></field></subform>"
+      "</template></xdp:xdp>");
   const std::string parent = std::to_string(std::stoi(packets) + 3) + " 0 R";
   const std::string widget = "/FT/Tx/Subtype/Widget/Rect[0 0 9 9]/Parent " + parent + ">>";
   const std::string kids = "[" + pdf.Add("<</T(a[0])" + widget) + " " + pdf.Add("<</T(c[0])" + widget) + "]";
@@ -583,6 +584,13 @@ TEST(FormVerbs, PacketsBehindPdfFieldsGetTheirValues) {
   EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].a[0]", "value": "new")"));
   EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].b[0]", "value": "old")"));
   EXPECT_THAT(fields, HasSubstr(R"({"name": "f[0].c[0]", "type": "text", "value": "new7")"));
+
+  // Also those that a script would take away again: the PDF field keeps them.
+  test::WriteFile(folder.Path("values"), R"({"f[0].a[0]": "new", "f[0].c[0]": "own"})");
+  EXPECT_THAT(test::RunCommand(run + "fill form.pdf values out.pdf && " + test::BuiltFile("pdfhost") +
+                               " fields out.pdf")
+                  .output,
+              HasSubstr(R"({"name": "f[0].a[0]", "value": "new")"));
 
   // What they calculate shows at once.
   test::WriteFile(folder.Path("events"), R"({"do": "key", "name": "Tab"}

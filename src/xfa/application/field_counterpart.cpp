@@ -219,8 +219,16 @@ void FieldCounterparts::TellValue(CXFA_Node& node) {
   if (&node == taking_) return;
   CXFA_FieldData data(node);
   const CJXQ_WideString value = data.GetRawValue();
-  if (std::exchange(known_[&node], value) == value || kept_.contains(&node)) return;
-  if (&node == leaving_ && value.empty()) return;
+  const CJXQ_WideString known = std::exchange(known_[&node], value);
+  if (known == value) return;
+  if (kept_.contains(&node) || (&node == leaving_ && value.empty())) {
+    if (node.Is(kExclGroup) || data.GetUiElement() == kCheckButton) return;
+    // The form's data say what the PDF field shows.
+    known_[&node] = known;
+    data.SetValue(known, ValueKind::kRaw);
+    form_.GetEvents().GetView().OnValueChanged(node);
+    return;
+  }
   have_changed_ = true;
   const base::ScopedValue telling(telling_, &node);
   document_.SetPdfField(form_.GetFullName(node), value, data.GetValue(ValueKind::kDisplay));
