@@ -7,6 +7,7 @@
 #include "base/ascii.h"
 #include "base/utf8.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/edit/text/reading_order.h"
 #include "pdf/edit/text/variable_text.h"
 #include "pdf/font/faces/face_names.h"
 #include "xfa/text/arabic_letters.h"
@@ -256,9 +257,14 @@ void TextLayout::LayoutParagraph(const TextParagraph& paragraph, std::optional<f
     const std::pair<int, int> line{word.place.section, word.place.line};
     if (line_before && *line_before != line) ++line_number;
     line_before = line;
-    if (characters) characters->push_back({line_number, word.x + left, word.x + left + word.width});
+    if (characters) {
+      CharacterPlace place{line_number, word.x + left, word.x + left + word.width};
+      if (word.right_to_left) std::swap(place.start, place.end);
+      characters->push_back(place);
+    }
+    const char32_t shown = word.right_to_left ? MirroredChar(word.character) : word.character;
     lines[{word.place.section, word.place.line}].push_back(
-        {.unit = word.character == u' ' ? units[index] : static_cast<char16_t>(word.character),
+        {.unit = word.character == u' ' ? units[index] : static_cast<char16_t>(shown),
          .x = word.x,
          .width = word.width,
          .font_index = word.font_index,

@@ -30,10 +30,10 @@ struct TextBox {
   std::vector<TextLineBox> lines;
 };
 
-// Where a character stands, which may be half of one.
+// Where a character stands, which may be half of one. Those that are read from the right end on their left.
 struct CharacterPlace {
   size_t line = 0;
-  float left = 0, right = 0;
+  float start = 0, end = 0;
 };
 
 // The programs that make forms move letters together (kerning). A line that we find to be wider than its box

@@ -8,6 +8,7 @@
 #include "pdf/form/fonts/widget_font_map.h"
 #include "testing/test_form.h"
 #include "xfa/text/field_parts.h"
+#include "xfa/text/typed_text.h"
 
 namespace {
 
@@ -112,6 +113,7 @@ TEST(TextLayout, PutsLinesWhereTheFormShowedThem) {
       {"blanks at the right end", "<p style='text-align:right'>WWWWW" + run + run + "</p>", 100,
        "WWWWW  @53"},
       {"Hebrew, drawn from the left", "<p>\u05D0\u05D1</p>", 60, "\u05D1\u05D0"},
+      {"a bracket that opens behind Hebrew", "<p>\u05D0(</p>", 60, ") \u05D0@3"},
       {"joined Arabic letters", "<p>\u0628\u0644\u0627\u0628\u0628</p>", 60, "\uFE90\uFE91\uFEFC\uFE91"},
       {"a character that the font lacks", "<p>\u25B6</p>", 60, "\u25B6"},
   };
@@ -127,6 +129,23 @@ TEST(TextLayout, PutsLinesWhereTheFormShowedThem) {
       for (const xfa::TextPiece& piece : line.pieces)
         EXPECT_NE(text.fonts.GetCharCodeInFont(piece.font_index, piece.text[0]), pdf::kNoCharCode);
     }
+  }
+}
+
+TEST(TypedTextBox, TextsEndWhereTheyAreReadTo) {
+  TextOfForm text("<font typeface='Arial' size='10pt'/><para hAlign='right'/>");
+  xfa::TextLayout layout(text.fonts);
+  const xfa::Box room{10, 10, 80, 12};
+  for (const bool is_hebrew : {false, true}) {
+    SCOPED_TRACE(is_hebrew);
+    const CJXQ_WideString typed = is_hebrew ? u"\u05D0\u05D1\u05D2" : u"abc";
+    const auto place = [&](size_t caret) {
+      return xfa::TypedTextBox(layout, text.draw, {typed, caret, caret}, room);
+    };
+    const float start = place(0).GetCaret().x, end = place(3).GetCaret().x;
+    EXPECT_NEAR(is_hebrew ? start : end, room.Right(), 0.01f);
+    EXPECT_NEAR(is_hebrew ? end : start, room.Right() - place(0).GetLines().width, 0.01f);
+    EXPECT_EQ(place(3).FindOffset({start, 15}), 0u);
   }
 }
 

@@ -66,7 +66,7 @@ void TypedTextBox::LayOutComb(TextLayout& layout, const CXFA_Node& field, CJXQ_W
     } else {
       std::ranges::move(box.lines[0].pieces, std::back_inserter(lines_.lines[0].pieces));
     }
-    places_.resize(i, {.line = 0, .left = left, .right = left + width});
+    places_.resize(i, {.line = 0, .start = left, .end = left + width});
   }
 }
 
@@ -78,15 +78,17 @@ void TypedTextBox::FindPlaces(float start_of_empty_line) {
   for (size_t i = 0; i <= text.size(); ++i) {
     const bool ends_line = i == text.size() || text[i] == u'\n';
     const bool is_empty_line = i == 0 || text[i - 1] == u'\n';
-    CharacterPlace place{.line = i == 0 ? 0 : places_.back().line + 1, .left = start_of_empty_line};
     if (!ends_line && next < characters.size()) {
-      place = characters[next++];
-    } else if (!is_empty_line) {
-      place = {.line = places_.back().line, .left = places_.back().right};
-    } else if (characters.size() > next && text.empty()) {
-      place.left = characters[next].left;
+      places_.push_back(characters[next++]);
+      continue;
     }
-    place.right = ends_line ? place.left : std::max(place.left, place.right);
+    CharacterPlace place{.line = i == 0 ? 0 : places_.back().line + 1, .start = start_of_empty_line};
+    if (!is_empty_line) {
+      place = {.line = places_.back().line, .start = places_.back().end};
+    } else if (characters.size() > next && text.empty()) {
+      place.start = characters[next].start;
+    }
+    place.end = place.start;
     places_.push_back(place);
   }
 }
@@ -96,7 +98,9 @@ void TypedTextBox::Place(const Box& room, XfaEnum across, XfaEnum down, bool fil
   const float free_height = std::max(room.height - lines_.height, 0.0f);
   origin_.y += FreeBefore(down, XfaEnum::kMiddle, XfaEnum::kBottom, free_height);
   if (!fills_width) {
-    const float free_width = std::max(room.width - places_.back().left, 0.0f);
+    float width = 0;
+    for (const CharacterPlace& place : places_) width = std::max({width, place.start, place.end});
+    const float free_width = std::max(room.width - width, 0.0f);
     origin_.x += FreeBefore(across, XfaEnum::kCenter, XfaEnum::kRight, free_width);
   }
   const Box caret = GetCaret();
@@ -108,7 +112,7 @@ Box TypedTextBox::GetCaret() const {
   const CharacterPlace& place = places_[std::min(typed_.caret, places_.size() - 1)];
   if (place.line >= lines_.lines.size()) return {.x = origin_.x, .y = origin_.y};
   const TextLineBox& line = lines_.lines[place.line];
-  return {.x = origin_.x + place.left, .y = origin_.y + line.top, .width = 0, .height = line.height};
+  return {.x = origin_.x + place.start, .y = origin_.y + line.top, .width = 0, .height = line.height};
 }
 
 std::vector<Box> TypedTextBox::GetSelection() const {
@@ -119,8 +123,8 @@ std::vector<Box> TypedTextBox::GetSelection() const {
     const CharacterPlace& place = places_[i];
     if (place.line >= lines_.lines.size()) continue;
     const TextLineBox& line = lines_.lines[place.line];
-    const float left = origin_.x + std::min(place.left, place.right);
-    const float right = origin_.x + std::max(place.left, place.right);
+    const float left = origin_.x + std::min(place.start, place.end);
+    const float right = origin_.x + std::max(place.start, place.end);
     if (std::exchange(line_before, place.line) != place.line) {
       boxes.push_back({.x = left, .y = origin_.y + line.top, .width = right - left, .height = line.height});
       continue;
@@ -139,7 +143,7 @@ size_t TypedTextBox::FindOffset(CJXQ_PointF point) const {
   size_t nearest = places_.size() - 1;
   float least = std::numeric_limits<float>::max();
   for (size_t i = 0; i < places_.size(); ++i) {
-    const float distance = std::abs(origin_.x + places_[i].left - point.x);
+    const float distance = std::abs(origin_.x + places_[i].start - point.x);
     if (places_[i].line != line || distance >= least) continue;
     least = distance;
     nearest = i;
