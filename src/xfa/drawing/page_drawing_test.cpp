@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "base/base64.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page_object.h"
+#include "testing/picture_files.h"
 #include "testing/test_document.h"
 #include "testing/test_form.h"
 #include "testing/test_rendering.h"
@@ -104,6 +106,20 @@ TEST(PageDrawing, ShowsFramesAndMarksWhereTheyStand) {
     page->GetPage().ParseContent();
     const CJXQ_DIBitmap picture = test::Render(page->GetPage());
     for (const test::Probe& probe : c.probes) EXPECT_TRUE(test::Shows(picture, probe));
+  }
+}
+
+TEST(PageDrawing, PhotosStandUpright) {
+  for (const test::CornerPhoto& photo : test::kPhotosOfAllTurns) {
+    SCOPED_TRACE(photo.orientation);
+    const bool is_high = photo.orientation >= 5;
+    const std::string size = is_high ? "w='16pt' h='32pt'" : "w='32pt' h='16pt'";
+    LaidOutForm form("<draw " + size + "><value><image contentType='image/jpeg'>" +
+                     Base64Encode(photo.Build()) + "</image></value></draw>");
+    const auto page = form.Draw(0);
+    page->GetPage().ParseContent();
+    const CJXQ_IntRect area = is_high ? CJXQ_IntRect{0, 0, 16, 32} : CJXQ_IntRect{0, 0, 32, 16};
+    EXPECT_EQ(test::CornerPhoto::CornersOf(test::Render(page->GetPage()), area), photo.corners);
   }
 }
 

@@ -4,6 +4,7 @@
 #include "base/memory_stream.h"
 #include "graphics/bitmap/bitmap.h"
 #include "graphics/bitmap/image_files.h"
+#include "graphics/bitmap/jpeg_metadata.h"
 #include "pdf/core/navigation/name_tree.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/core/objects/stream_reader.h"
@@ -57,7 +58,7 @@ Picture PictureStore::Get(CXFA_Node& image) {
   if (!is_new) return known->second;
   const std::string& bytes = known->first;
   CJXQPDF_Image resource(pdf_);
-  if (bytes.starts_with("\xFF\xD8")) {
+  if (bytes.starts_with("\xFF\xD8") && pdf::ReadJpegMetadata(base::AsBytes(bytes)).orientation == 1) {
     if (auto dictionary = CJXQPDF_Image::SetJpegHeader(base::AsBytes(bytes)))
       resource.SetStream(base::ToBytes(base::AsBytes(bytes)), std::move(dictionary));
   } else if (bytes.starts_with("\x89PNG")) {
