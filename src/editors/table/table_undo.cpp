@@ -109,12 +109,16 @@ static void PutTextsDownAnew(const CJXQPDF_TableEditHandle& table, const CJXQPDF
 void CJXQPDF_TableRefreshRedoUndo::Show(CJXQPDF_EditHandle& table) const {
   const auto text = text_.lock();
   const bool has_text = text && text->GetOwner() == &table && !text->IsRemoved();
+  // A step of undo may hold such an item for each of a thousand cells. It repaints only with its last one.
+  const bool is_last_of_step = editor().GetEnvironment().GetSystemHandler().IsRepaintEnabled();
   {
     const editors::EditScope scope(*editor().GetManager());
     {
       const editors::NoRefresh no_refresh(editor());
-      PutTextsDownAnew(static_cast<CJXQPDF_TableEditHandle&>(table), *editor().GetManager(),
-                       has_text ? text.get() : nullptr);
+      if (is_last_of_step) {
+        PutTextsDownAnew(static_cast<CJXQPDF_TableEditHandle&>(table), *editor().GetManager(),
+                         has_text ? text.get() : nullptr);
+      }
       const bool keeps_focus = editors::KeepsFocus(table.page);
       if (!keeps_focus) editor().DeselectHandle(&table, true);
       editor().NotifyChanged(!keeps_focus ? nullptr : has_text ? text.get() : &table);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <ctime>
 #include <sstream>
 
 #include "editors/manager/edit_manager.h"
@@ -243,6 +244,19 @@ TEST(WholeTables, LinesLieAboveTheGroundsThatReachThemAlsoWhenThatIsRedone) {
   ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kColumnWidth),
                                             &session.view));
   session.ExpectUndoAndRedo(first);
+}
+
+// It is one step, though each text has its own change.
+TEST(WholeTables, AChangeOfAllTextsIsTakenBackAsQuicklyAsItIsMade) {
+  TableSession session(TableSession::Texts(40, std::vector<std::string>(8, "Alder")));
+  session.Select(0, 0, 39, 7);
+  TableCommandRecord record(command::kTextStyle);
+  record.text_format = {.mask = pdf::text_format::kFontSize, .font_size = 12};
+  const std::clock_t start = std::clock();
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+  const std::clock_t made = std::clock();
+  ASSERT_TRUE(session.undo.Undo());
+  EXPECT_LT(std::clock() - made, 2 * (made - start));
 }
 
 TEST(WholeTables, AreCopiedWithTheirTextsFromATurnedPage) {
