@@ -92,12 +92,25 @@ CJXQPDF_PageObject* TakeFrame(const CJXQPDF_Page& page, CJXQPDF_TableEditHandle&
   return nullptr;
 }
 
+// The pictures and drawings in a cell. A path that reaches far beyond it, such as one that colours several
+// rows, belongs to the whole table.
+std::vector<CJXQPDF_PageObject*> ObjectsIn(const MergeTableCell& cell) {
+  constexpr float kMostBeyond = 0.5f;  // of the size of the cell
+  CJXQ_FloatRect around = cell.rect;
+  around.Inflate(kMostBeyond * around.Width(), kMostBeyond * around.Height());
+  std::vector<CJXQPDF_PageObject*> objects = cell.objects;
+  std::erase_if(objects, [&](const CJXQPDF_PageObject* object) {
+    return object->IsPath() && !around.ContainsRect(object->GetPaintedBox().Normalized());
+  });
+  return objects;
+}
+
 // The drawings in the cells, and what underlines or marks their texts.
 std::unordered_set<const CJXQPDF_PageObject*> ContentsOf(const MergeSectionRecord& record) {
   std::unordered_set<const CJXQPDF_PageObject*> contents;
   for (const auto& row : record.rows) {
     for (const MergeTableCell& cell : row) {
-      contents.insert(cell.objects.begin(), cell.objects.end());
+      for (const CJXQPDF_PageObject* const object : ObjectsIn(cell)) contents.insert(object);
       for (const TextBoxBlock& block : cell.blocks) {
         for (const TextBoxLine& line : block.lines)
           for (const MergePathRect& decoration : line.decorations) contents.insert(decoration.path);
@@ -224,7 +237,7 @@ std::shared_ptr<CJXQPDF_TableEditHandle> CJXQPDF_TableEditor::BuildTableFromDesc
       cell->SetRect(description.rect);
       CJXQ_FloatRect content;
       for (const TextBoxBlock& block : description.blocks) content.UnionNonEmpty(block.rect);
-      for (const CJXQPDF_PageObject* const object : description.objects)
+      for (const CJXQPDF_PageObject* const object : ObjectsIn(description))
         content.UnionNonEmpty(object->GetPaintedBox().Normalized());
       if (!content.IsEmpty()) contents.emplace(cell, content);
       if (!table->AddCell(std::move(cell))) return nullptr;
@@ -262,7 +275,7 @@ void CJXQPDF_TableEditor::FillTableFromDescription(const std::shared_ptr<Table>&
         cells.emplace(block.lines.front().objects.front()->object, cell);
         blocks.push_back(std::move(block));
       }
-      for (const CJXQPDF_PageObject* const object : description.objects) {
+      for (const CJXQPDF_PageObject* const object : ObjectsIn(description)) {
         if (const auto found = handles.find(object); found != handles.end())
           AddContent(*table, *cell, *found->second);
       }

@@ -580,6 +580,23 @@ TEST(WholeTables, AGroundKeepsItsDistanceFromTheEdgesOfItsCell) {
   session.ExpectUndoAndRedo(first);
 }
 
+TEST(WholeTables, RowsKeepTheirHeightsWhereOnePathColorsSeveral) {
+  std::ostringstream page;
+  page << ".9 g 50 670 200 20 re 50 610 200 20 re f 0 g 50 670 200 20 re S 50 610 200 20 re S ";
+  for (const int y : {590, 630, 650}) page << "50 " << y << " 100 20 re S 150 " << y << " 100 20 re S ";
+  page << "BT /F1 10 Tf 20 TL 55 676 Td (For the kitchen) Tj (Flour) ' (Soup) ' (For the boat) ' (Rope) ' ET "
+          "BT "
+          "/F1 10 Tf 20 TL 155 656 Td (Two bags) Tj (One pot) ' 0 -20 Td (Ten metres) ' ET";
+  TableSession session(TableSession::Drawn::Here, page.str());
+  const std::vector<float> ys = session.table().grid.ys;
+  ASSERT_EQ(ys.size(), 6u);
+  session.Select(1, 1, 1, 1);
+  TableCommandRecord record(command::kColumnWidth);
+  record.column_width = 110;
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+  EXPECT_EQ(session.table().grid.ys, ys);
+}
+
 // A table with rules that are pictures of so many pixels in either direction.
 std::string TableOfPictures(int pixels) {
   std::ostringstream page;
