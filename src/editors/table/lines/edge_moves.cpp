@@ -63,6 +63,13 @@ float OverflowOfRow(CJXQPDF_TableEditHandle& table, int row) {
   return over;
 }
 
+// Placed anew, pictures would leave the texts below them, and turned labels the middle of their cells.
+bool HasPictureOrTurnedText(const CJXQPDF_TableDataCell& cell) {
+  return std::ranges::any_of(cell.GetContents(), [](const auto& content) {
+    return content->IsImageHandle() || (content->IsTextHandle() && !IsNearZero(content->GetRotation()));
+  });
+}
+
 }  // namespace
 
 namespace editors {
@@ -133,7 +140,8 @@ void CellFollower::Follow(CJXQPDF_TableEditor& editor, Undoable undoable,
   });
   for (const auto& [cell, old] : changed) {
     const float growth = cell->GetRect().Width() - old.Width();
-    if (IsNearZero(growth) || (edited && cell.get() != edited)) {
+    const bool fits = cell->GetContentBounds().Width() <= cell->GetContentRect().Width() + kTolerance;
+    if (IsNearZero(growth) || (edited && cell.get() != edited) || (fits && HasPictureOrTurnedText(*cell))) {
       // Lines, and what stands between contents, stay as they are.
       editor.MoveHandlesBy(cell->GetContents(), ShiftWithCell(*cell, old), undoable);
     } else {

@@ -135,6 +135,34 @@ TEST(TableLines, LinesThatEndBeforeTheirCellDoesAreNotJoinedInAnotherWidth) {
   }
 }
 
+TEST(TableLines, PicturesAndTurnedLabelsKeepTheirHeightInAnotherWidth) {
+  TableSession session(TableSession::Drawn::Here,
+                       "50 600 100 90 re S 150 600 100 90 re S 50 570 100 30 re S 150 570 100 30 re S q 40 0 "
+                       "0 36 80 650 cm BI /W "
+                       "2 /H 2 /CS /G /BPC 8 ID abcd EI Q BT /F1 10 Tf 88 610 Td (Kite) Tj ET BT /F1 10 Tf 0 "
+                       "1 -1 0 203 628 Tm "
+                       "(Monday) Tj ET BT /F1 10 Tf 55 581 Td (Alder) Tj ET");
+  const std::string first = session.ContentAtRest();
+  const auto heights = [&] {
+    std::vector<int> tops;
+    for (const int column : {0, 1}) {
+      for (const auto& content : session.table().CellAt(0, column)->GetContents())
+        tops.push_back(static_cast<int>(std::lround(content->GetBoundingRect(/*with_owner=*/false).top)));
+    }
+    return tops;
+  };
+  const std::vector<int> before = heights();
+  ASSERT_EQ(before.size(), 3u);
+  for (const int column : {0, 1}) {
+    for (const float by : {-14.0f, 30.0f}) {
+      ASSERT_TRUE(
+          session.editor.lines().ResizeColumn(session.table(), column, Side::Right, by, Undoable::Yes));
+      EXPECT_EQ(heights(), before) << column << ' ' << by;
+    }
+  }
+  session.ExpectUndoAndRedo(first);
+}
+
 TEST(TableLines, ReductionsComeFromWhereThereIsRoom) {
   std::map<int, float> room = {{0, 2}, {1, 5}, {2, 5}}, taken;
   editors::DistributeReduction(9, room, taken);
