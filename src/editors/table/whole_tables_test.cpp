@@ -11,6 +11,7 @@
 #include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 #include "testing/table_session.h"
+#include "testing/test_rendering.h"
 
 namespace {
 
@@ -578,6 +579,23 @@ TEST(WholeTables, AGroundKeepsItsDistanceFromTheEdgesOfItsCell) {
     EXPECT_NEAR(ground.right, 150 + width - 6, 0.1);
   }
   session.ExpectUndoAndRedo(first);
+}
+
+// The page fills the hole again, in which the text stands.
+TEST(WholeTables, AGroundWithAHoleLeavesNoSlitInANarrowerCell) {
+  TableSession session(
+      TableSession::Drawn::Here,
+      "1 0 0 rg q 150 670 100 30 re 155 675 90 20 re W* n 150 670 100 30 re f Q 155 675 90 20 re f 0 g 50 "
+      "670 "
+      "100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 re S BT /F1 10 Tf 55 681 Td (Alder) "
+      "Tj 105 0 Td (Birch) Tj -105 -30 Td (Cedar) Tj 105 0 Td (Dogwood) Tj ET");
+  session.Select(0, 1, 0, 1);
+  TableCommandRecord record(command::kColumnWidth);
+  record.column_width = 70;
+  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+  session.ContentAtRest();
+  const CJXQ_DIBitmap picture = test::Render(session.page());
+  for (int x = 205; x < 218; ++x) EXPECT_TRUE(test::Shows(picture, {x, 685, 0xFF0000})) << x;
 }
 
 TEST(WholeTables, RowsKeepTheirHeightsWhereOnePathColorsSeveral) {

@@ -191,7 +191,7 @@ void StretchedPaths::Stretch(Entry& entry, const DrawnLines& columns, const Draw
     StretchPicture(picture, box, way_of);
   }
   entry.placed = entry.object->GetPaintedBox();
-  if (clip_path.IsNull() || clip_path.GetClipBox().ContainsRect(entry.placed)) return;
+  if (clip_path.IsNull() || (!is_stretched && clip_path.GetClipBox().ContainsRect(entry.placed))) return;
   std::vector<CJXQPDF_Path> clips;
   for (const auto* const clip : clip_path->paths.FromBottom()) clips.push_back(clip->path);
   for (size_t i = 0; i < clips.size(); ++i) {
