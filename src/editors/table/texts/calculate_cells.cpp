@@ -31,7 +31,7 @@ CalcOperator::CellNumbers CalcOperator::CollectCellNumbers(const CJXQPDF_TableEd
     for (const auto& content : cell->GetContents()) {
       std::vector<CJXQPVT_Word> words;
       editor_.GetContentText(*content, &words);
-      for (const std::u16string& word : editors::SplitWords(TextInLines(words))) {
+      for (const std::u16string& word : editors::SplitWords(editors::WithPlainSigns(TextInLines(words)))) {
         std::optional<std::string> number = editors::FindNumber(word);
         if (!number) continue;
         found.numbers.push_back(std::move(*number));

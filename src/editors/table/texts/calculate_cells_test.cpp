@@ -45,7 +45,11 @@ TEST(TableCalculation, ReadsAndWritesNumbersAsTheTableDoes) {
                {"1 045,50", "52,35", "1097,85|"},
                {"-1 000 045 EUR", "5", "-1000040|"},
                {"2024 100", "5 17", "2146|"},
-               {"250) Tj 0 -12 Td (300", "120", "670|"}};
+               {"250) Tj 0 -12 Td (300", "120", "670|"},
+               {"\\2611 200", "50", "-1150|"},  // with a dash for a minus
+               {"1'200.50", "6'2", "1206.5|"},
+               {"$100.50", "2 $500", "602.5|"},
+               {"-$20", "\\261", "-20|"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.first);
     test::TableSession session({{c.first, c.second, ""}});

@@ -9,15 +9,34 @@
 
 namespace editors {
 
+static constexpr size_t kThousands = 3;  // digits in each group
+
+static size_t CountDigits(std::u16string_view text) {
+  return static_cast<size_t>(std::ranges::find_if_not(text, base::IsAsciiDigit) - text.begin());
+}
+
 // "1 200,50" is one number: no more than three digits, and then three in each group.
 static bool GoesOnWithThousands(std::u16string_view number, std::u16string_view next) {
-  constexpr size_t kThousands = 3;
-  const auto count_digits = [](std::u16string_view text) {
-    return static_cast<size_t>(std::ranges::find_if_not(text, base::IsAsciiDigit) - text.begin());
-  };
   if (number.starts_with(u'+') || number.starts_with(u'-')) number.remove_prefix(1);
-  return !number.empty() && number.size() <= kThousands && count_digits(number) == number.size() &&
-         count_digits(next) == kThousands;
+  return !number.empty() && number.size() <= kThousands && CountDigits(number) == number.size() &&
+         CountDigits(next) == kThousands;
+}
+
+std::u16string WithPlainSigns(std::u16string_view text) {
+  std::u16string plain;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char16_t c = text[i];
+    const bool is_behind_digit = i > 0 && base::IsAsciiDigit(text[i - 1]);
+    if ((c == u'\'' || c == u'\u2019') && is_behind_digit && CountDigits(text.substr(i + 1)) == kThousands)
+      continue;
+    if (GetCharClass(c) == base::CharClass::CurrencySymbol && !is_behind_digit) {
+      // An amount begins here: "2 $500" is not 2500.
+      if (!plain.ends_with(u'-')) plain += u'\n';
+      continue;
+    }
+    plain += c == u'\u2212' || c == u'\u2013' ? u'-' : c;
+  }
+  return plain;
 }
 
 std::vector<std::u16string> SplitWords(std::u16string_view text) {
@@ -42,7 +61,7 @@ std::vector<std::u16string> SplitWords(std::u16string_view text) {
 }
 
 bool HasDecimalComma(std::u16string_view word) {
-  constexpr size_t kNone = std::u16string_view::npos, kThousands = 3;
+  constexpr size_t kNone = std::u16string_view::npos;
   const size_t start = word.starts_with(u'+') || word.starts_with(u'-');
   std::u16string_view number = word.substr(start);
   number = number.substr(0, number.find_first_not_of(u"0123456789.,"));

@@ -10,6 +10,8 @@
 
 namespace editors {
 
+// Writes amounts as FindNumber reads them: "−$1'200" becomes "-1200". Call it before SplitWords.
+std::u16string WithPlainSigns(std::u16string_view text);
 // Blanks between thousands part no words, but the ends of lines do.
 std::vector<std::u16string> SplitWords(std::u16string_view text);
 // Tells whether the number at the start of a word is written as in "45,50" or "1.234,5". In "1,234" the comma
