@@ -7,6 +7,7 @@
 
 #include "editors/manager/edit_manager.h"
 #include "editors/section/section_edit.h"
+#include "editors/table/model/table_edit_handle.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
@@ -56,6 +57,18 @@ CJXQPDF_EditHandle* FindRulingAround(const CJXQPDF_EditManager& manager,
   };
   const auto table = std::ranges::find_if(tables, is_meant);
   return table == tables.end() ? nullptr : *table;
+}
+
+// Whether a path with this box is the ground of the table cell at the point, or of several.
+bool IsGroundOfCell(const std::vector<CJXQPDF_EditHandle*>& tables, const CJXQ_FloatRect& box,
+                    CJXQ_PointF point) {
+  constexpr float kMost = 0.5f;  // of the cell
+  return std::ranges::any_of(tables, [&](const CJXQPDF_EditHandle* table) {
+    const TableCellPtr cell = static_cast<const CJXQPDF_TableEditHandle*>(table)->CellAtPoint(point);
+    if (!cell || table->IsRemoved()) return false;
+    const CJXQ_FloatRect common = cell->GetRect().Intersected(box);
+    return common.Width() * common.Height() > kMost * cell->GetRect().Width() * cell->GetRect().Height();
+  });
 }
 
 }  // namespace
@@ -231,6 +244,8 @@ CJXQPDF_EditHandle* EditHandleRegistry::HitTest(CPDFSDK_ViewPage* page, CJXQ_Poi
     if ((is_framed || is_inside) && handle.IsPathHandle() && !editors::IsPathTool(*page)) {
       if (CJXQPDF_EditHandle* const table = FindRulingAround(owner_, TablesOf(page), box, point))
         return table;
+      // It lies in the way of who wants to type there.
+      if (IsGroundOfCell(TablesOf(page), box, point)) continue;
     }
     if (is_framed && !IsOnOtherTable(page, handle, point)) return &handle;
     if (is_inside) inside.Offer(handle, box);

@@ -181,6 +181,19 @@ TEST(TableCells, AClickIntoAnEmptyCellStartsATextInTheStyleOfItsRow) {
   EXPECT_EQ(session.manager().GetFocusHandle(), session.table().CellAt(0, 2)->GetContents().at(0).get());
 }
 
+// Spreadsheets paint one below each cell.
+TEST(TableCells, AClickOnTheWhiteGroundOfAnEmptyCellStartsAText) {
+  std::ostringstream content;
+  for (const char* const place : {"50 670", "150 670", "50 640", "150 640"})
+    content << "1 g " << place << " 100 30 re f 0 g " << place << " 100 30 re S ";
+  content << "BT /F1 10 Tf 55 680 Td (Fruit) Tj 100 0 Td (Colour) Tj -100 -30 Td (Figs) Tj ET";
+  test::TableSession session(test::TableSession::Drawn::Here, content.str());
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  session.Click({200, 655});
+  session.manager().OnText(&session.view, u"brown");
+  EXPECT_EQ(session.TextAt(1, 1), "brown|");
+}
+
 TEST(TableCells, ATextLooksAsItsColumnWhereEachColumnHasALookOfItsOwn) {
   const struct {
     const char* what;
