@@ -13,6 +13,7 @@
 #include "editors/table/table_editor.h"
 #include "editors/text/text_command.h"
 #include "editors/text/text_editor.h"
+#include "graphics/bitmap/pixel_format.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/fonts/widget_font_map.h"
@@ -194,6 +195,17 @@ std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetTextStyle(const Cell& c
   return {};
 }
 
+// The white letters of a dark head would not be seen in the light cells below it.
+static std::optional<CJXQPVT_WordProps> SeenIn(const CJXQPDF_TableDataCell& cell, const TableCellPtr& model,
+                                               std::optional<CJXQPVT_WordProps> style) {
+  constexpr int kLeastContrast = 50, kDark = 128;                           // of 255
+  const int ground = pdf::GrayOf(static_cast<pdf::Argb>(cell.background));  // white for -1, which is none
+  if (style && model->background != cell.background &&
+      std::abs(pdf::GrayOf(style->fill_color) - ground) < kLeastContrast)
+    style->fill_color = ground < kDark ? pdf::kOpaqueWhite : pdf::kOpaqueBlack;
+  return style;
+}
+
 std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetNeighbourTextStyle(Table& table, const Cell& cell) {
   Cells row, column;
   table.ForEachCell([&](const TableCellPtr& other) {
@@ -221,12 +233,15 @@ std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetNeighbourTextStyle(Tabl
   };
   const auto [beside, style_beside] = find_style(row);
   const auto [above, style_above] = find_style(column);
-  if (!style_beside || !style_above) return style_beside ? style_beside : style_above;
-  // Where the text beside looks as its own column does, each column has its look, such as names in bold.
-  const TableCellPtr model = above->row > 0 ? table.CellAt(above->row, beside->column) : nullptr;
-  const std::optional<CJXQPVT_WordProps> style_of_model = model ? GetTextStyle(*model) : std::nullopt;
-  CPWL_FontMap& fonts = table.page->GetSDKDocument().FormFillGetOrCreateFontMap();
-  return style_of_model && LookAlike(*style_beside, *style_of_model, fonts) ? style_above : style_beside;
+  bool is_as_above = !style_beside;
+  if (style_beside && style_above) {
+    // Where the text beside looks as its own column does, each column has its look, such as names in bold.
+    const TableCellPtr model = above->row > 0 ? table.CellAt(above->row, beside->column) : nullptr;
+    const std::optional<CJXQPVT_WordProps> style_of_model = model ? GetTextStyle(*model) : std::nullopt;
+    CPWL_FontMap& fonts = table.page->GetSDKDocument().FormFillGetOrCreateFontMap();
+    is_as_above = style_of_model && LookAlike(*style_beside, *style_of_model, fonts);
+  }
+  return is_as_above ? SeenIn(cell, above, style_above) : SeenIn(cell, beside, style_beside);
 }
 
 IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::CreateCellText(Table& table, Cell& cell, CJXQ_PointF point,

@@ -194,6 +194,29 @@ TEST(TableCells, AClickOnTheWhiteGroundOfAnEmptyCellStartsAText) {
   EXPECT_EQ(session.TextAt(1, 1), "brown|");
 }
 
+TEST(TableCells, WhatIsTypedBelowADarkHeadIsSeen) {
+  const struct {
+    const char* ground;  // of the cells below the head
+    uint32_t color;
+  } cases[] = {{"", 0xFF000000}, {"0 0 .2 rg 50 640 200 30 re f ", 0xFFFFFFFF}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.ground);
+    test::TableSession session(test::TableSession::Drawn::Here,
+                               std::string("0 0 .3 rg 50 670 200 30 re f ") + c.ground +
+                                   "50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 "
+                                   "re S 1 g BT /F1 10 Tf 55 "
+                                   "680 Td (Fruit) Tj 100 0 Td (Colour) Tj ET");
+    session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+    session.Click({200, 655});
+    session.manager().OnText(&session.view, u"brown");
+    const TableCellPtr cell = session.table().CellAt(1, 1);
+    ASSERT_TRUE(cell && cell->GetContents().size() == 1);
+    std::vector<CJXQPVT_Word> words;
+    session.editor.GetContentText(*cell->GetContents()[0], &words);
+    EXPECT_EQ(words.at(0).props.fill_color, c.color);
+  }
+}
+
 TEST(TableCells, ATextLooksAsItsColumnWhereEachColumnHasALookOfItsOwn) {
   const struct {
     const char* what;
