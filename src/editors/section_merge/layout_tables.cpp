@@ -217,27 +217,28 @@ float ThinnestBar(const CJXQPDF_PathObject& path) {
   return thinnest;
 }
 
-// Many programs draw all rules as one path of thin bars, black and nearly transparent. Borders have no
-// opacity: they get the colour that is seen on white.
+// Borders and grounds of cells have no opacity: they get the colour that is seen on white.
+int SeenOnWhite(int color, float alpha) {
+  int seen = 0;
+  for (const int shift : {16, 8, 0}) {
+    const int darkness = 255 - (color >> shift & 0xFF);
+    seen |= (255 - base::RoundToInt(alpha * static_cast<float>(darkness))) << shift;
+  }
+  return seen;
+}
+
+// Many programs draw all rules as one path of thin bars, black and nearly transparent.
 void MatchBars(LrTable& table) {
   if (table.ruling_objects.size() != 1 || !table.ruling_objects[0]->IsPath()) return;
   const auto& path = static_cast<const CJXQPDF_PathObject&>(*table.ruling_objects[0]);
   if (!path.IsFilled() || path.stroke) return;
   const float thinnest = ThinnestBar(path), alpha = path.general_state.GetFillAlpha();
-  const auto on_white = [&](int color) {
-    int seen = 0;
-    for (const int shift : {16, 8, 0}) {
-      const int darkness = 255 - (color >> shift & 0xFF);
-      seen |= (255 - base::RoundToInt(alpha * static_cast<float>(darkness))) << shift;
-    }
-    return seen;
-  };
   for (auto& row : table.rows) {
     for (LrTableDataCell& cell : row) {
       for (const base::Side side : base::kSides) {
         TableBorderSide& border = cell.sides[side];
         border.width = std::min(border.width, thinnest);
-        border.color = on_white(border.color);
+        border.color = SeenOnWhite(border.color, alpha);
       }
     }
   }
@@ -277,6 +278,7 @@ LrTable ReadTable(const Element& element) {
   table.rect = element.GetBBox().ToFloatRect();
   Fills fills;
   std::vector<std::pair<size_t, size_t>> places;
+  std::vector<float> opacities;                                       // of the grounds of these cells
   std::vector<std::pair<CJXQPDF_PathObject*, CJXQ_FloatRect>> rules;  // that are stroked
   for (const Element* const child : Children(element)) {
     if (child->Is(kRulings)) {
@@ -308,8 +310,10 @@ LrTable ReadTable(const Element& element) {
       cell.column_span = span.columns.Length();
       const Element& colored = item->HasAttr(attr::kBackgroundRef) ? *item : element;
       const Element* const ground = colored.GetAttr(attr::kBackgroundRef).Get();
+      opacities.push_back(1);
       if (const layout::Argb* const color = colored.FindAttr(attr::kBackgroundColor); color && *color >> 24) {
         cell.background = static_cast<int>(*color & kRgb);
+        opacities.back() = static_cast<float>(*color >> 24) / 255;
         if (ground) fills.Add(*ground, *color, cell.rect, places.size());
       }
       places.emplace_back(table.rows.size(), row.size() - 1);
@@ -328,6 +332,10 @@ LrTable ReadTable(const Element& element) {
     }
   });
   for (auto& row : table.rows) std::ranges::for_each(row, TakeStripsAsGround);
+  for (size_t i = 0; i < places.size(); ++i) {
+    int& background = table.rows[places[i].first][places[i].second].background;
+    if (opacities[i] < 1) background = SeenOnWhite(background, opacities[i]);
+  }
   TakeLookOfUpperRules(table, rules);
   MatchBars(table);
   AddEmptyRows(table);
