@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/scope_exit.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/table/cells/merge_cells.h"
 #include "editors/table/lines/table_operations.h"
@@ -21,6 +22,7 @@ bool CJXQPDF_TableEditor::PasteTableIntoTable(Handle* copied, Handle* target) {
   const int rows = first_row + source->GetRowCount(), columns = first_column + source->GetColumnCount();
   if (rows > TableBorderGrid::kMaxUnits / columns) return false;
 
+  const base::ScopedValue command(runs_command_, true);
   TableChange change(*this, table);
   if (!change) return false;
   while (table->GetRowCount() < rows) {

@@ -779,6 +779,14 @@ TEST(WholeTables, ACommandThatWouldPushRowsOffThePageChangesNothing) {
     EXPECT_EQ(session.ContentAtRest(), first);
     EXPECT_FALSE(session.undo.CanUndo());
   }
+  // Pasted below the last cell, another one needs a new row.
+  session.Select(0, 0, 1, 0);
+  ASSERT_TRUE(session.manager().GetClipboard().Copy(session.table()));
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  session.Click({60, 8});
+  EXPECT_FALSE(session.manager().GetClipboard().Paste(session.view, {60, 8}, /*plain_text=*/false));
+  EXPECT_EQ(session.ContentAtRest(), first);
+
   session.repainted = {};
   session.Select(0, 0, 0, 0);
   EXPECT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kBackground),
