@@ -94,8 +94,12 @@ editors::Pushes CJXQPDF_TableEditor::MoveOthersWithCells(Table& table, const CJX
     const auto place = std::ranges::find_if(
         old_places, [&](const auto& old) { return old.second.ContainsPoint(centre.x, centre.y); });
     if (place == old_places.end() || !has_moved(*place)) continue;
-    if (neighbour.is_text && !place->second.ContainsRect(neighbour.on_page)) continue;
     const CJXQ_PointF way = way_of(*place);
+    // A large word may lie over cells that part.
+    const auto is_torn_by = [&](const auto& other) {
+      return !other.second.Intersected(neighbour.on_page).IsEmpty() && way_of(other) != way;
+    };
+    if (neighbour.is_text && std::ranges::any_of(old_places, is_torn_by)) continue;
     neighbour.move(way);
     pushes.push_back({.key = neighbour.key, .distance = 0, .way = way});
   }

@@ -922,6 +922,19 @@ TEST(WholeTables, WhiteTextsAndTicksGoWithTheirColumn) {
   session.ExpectUndoAndRedo(first);
 }
 
+// It is in neither of them, as a line that the layout engine takes for one of the paragraph beside the table.
+TEST(WholeTables, ATextOverTwoCellsGoesDownWithBoth) {
+  TableSession session({{"Alder", "Birch"}, {"Cedar", ""}});
+  CJXQPDF_TextEditor& texts = *session.editor.GetTextEditor();
+  const auto text = texts.CreateTextBlockAt(session.view, {120, 655});
+  ASSERT_TRUE(session.manager().GetRegistry().AddHandle(text));
+  ASSERT_TRUE(texts.InsertText(text.get(), u"over both cells"));
+  ASSERT_FALSE(text->GetOwner());
+  const float before = text->GetBoundingRect().top;
+  const float growth = GrowFirstRow(session);
+  EXPECT_NEAR(text->GetBoundingRect().top, before - growth, 0.1);
+}
+
 TEST(WholeTables, AFaintGroundStaysFaintWhenARowIsAdded) {
   TableSession session(
       TableSession::Drawn::Here,
