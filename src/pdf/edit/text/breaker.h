@@ -2,6 +2,8 @@
 
 // How a section falls into lines: for setting them, and for trying a font size.
 
+#include "base/ascii.h"
+#include "base/text/unicode_classes.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/row_text.h"
 #include "pdf/edit/text/typesetting.h"
@@ -24,6 +26,13 @@ struct CTypeset::Breaker {
     opened = false;
   }
 
+  // "84,00 €" stays together. In "3 €5" the sign belongs to the next amount.
+  static bool IsCurrencyOfAmount(const CSection& section, int index) {
+    return GetCharClass(section.CodePointAt(index)) == base::CharClass::CurrencySymbol &&
+           section.CodePointAt(index - 1) == u' ' && base::IsAsciiDigit(section.CodePointAt(index - 2)) &&
+           !base::IsAsciiDigit(section.CodePointAt(index + 1));
+  }
+
   // What `stays` with the words before it takes the last of them along to the next line.
   void Look(const CSection& section, int index, bool stays) {
     const char32_t current = section.CodePointAt(index);
@@ -35,7 +44,8 @@ struct CTypeset::Breaker {
     const int before = section.IsSecondHalf(index - 1) ? index - 2 : index - 1;
     if (section.IsLineEndHyphen(before)) return;
     const bool is_word_start = index > 0 && section.words[index].may_start_line &&
-                               CanBreakBetween(section.CodePointAt(before), current);
+                               CanBreakBetween(section.CodePointAt(before), current) &&
+                               !IsCurrencyOfAmount(section, index);
     if (stays && opportunity > line_begin) return;
     if (breaks_anywhere || is_word_start) {
       opportunity = index;

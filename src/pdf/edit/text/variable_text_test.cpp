@@ -89,6 +89,7 @@ TEST(VariableText, LinesEndBetweenWords) {
       {50, u"and/or child(ren)", u"and/or |child(ren)"},
       {40, u"a well-known e\u0301t\u00E9", u"a well-|known |e\u0301t\u00E9"},
       {35, u"5 \u20AC100.5 a", u"5 |\u20AC100.5 |a"},
+      {40, u"paid 10 \u20AC", u"paid |10 \u20AC"},
       {35, u"\u5929\u6C14\u597D\uFF0C\u6211",
        u"\u5929\u6C14|\u597D\uFF0C\u6211"},  // a comma comes after its word
       {30, u"\u5929\u3008\u6C14\u3009", u"\u5929|\u3008\u6C14\u3009"},
