@@ -273,6 +273,14 @@ TEST(EditClipboard, ATableGoesIntoTheOneThatIsEdited) {
   EXPECT_EQ(session.TextOf(session.second), "Above|Name|Sum|1|tall|new|cells|Below |it|");
   ASSERT_TRUE(session.undo.Undo());
   EXPECT_EQ(session.TextOf(session.second), "Above|Name|Sum|1|tall|2|Below |it|");
+
+  // The page has no room for forty rows, and gets no words in their place.
+  std::string rows;
+  for (int i = 0; i < 40; ++i) rows += "<tr><td>new";
+  ASSERT_TRUE(tables.PlaceCaretInTable(table, in_last_cell));
+  session.SetForeign(u"x y", "<html><body><table>" + rows + "</table></body></html>");
+  session.clipboard().Paste(session.second, in_last_cell, false);
+  EXPECT_EQ(session.TextOf(session.second), "Above|Name|Sum|1|tall|2|Below |it|");
 }
 
 TEST(EditClipboard, PicturesComeFromTheClipboardItself) {

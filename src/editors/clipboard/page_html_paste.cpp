@@ -113,10 +113,12 @@ bool EditClipboard::PasteHtml(CPDFSDK_ViewPage& page, CJXQ_PointF point, std::u1
                                             point, fonts, editors::Undoable::No);
     if (!source) return false;
     manager_.SetFocusHandle(focus.get());
+    const bool has_cell = focus->IsTextHandle() || static_cast<CJXQPDF_TableEditHandle*>(target)->CellAtPoint(
+                                                       manager_.GetLastPointerPoint());
     const bool done = table_editor->PasteTableIntoTable(source.get(), target);
     table_editor->SetTableShown(*source, false);
     if (done) text_editor->ReportScriptEvent(editors::PasteReport(editors::PasteFormat::Html));
-    return done;
+    return done || has_cell;  // words don't stand in for cells that the page has no room for
   }
 
   {
