@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <set>
 
 #include "testing/files.h"
 #include "testing/pdf_builder.h"
@@ -62,6 +63,45 @@ TEST(FormVerbs, OtherProgramsShowAllValuesOfAFormThatLeavesThemToItsReaders) {
       test::RunCommand("cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") +
                        " fill form.pdf values out.pdf && pdftotext out.pdf -");
   EXPECT_THAT(read.output, testing::AllOf(HasSubstr("Łódź"), HasSubstr("Alice")));
+}
+
+// Poppler draws no marks whose states are an object of their own, and none without a box.
+TEST(FormVerbs, OtherProgramsShowTicksAndOptionsOfAFormThatLeavesThemToItsReaders) {
+  constexpr int kSide = 20;
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  const std::string ink = "0 0 20 20 re f", box = "/Subtype/Form/BBox[0 0 20 20]";
+  const std::string looks[] = {
+      "/FT/Btn/AP<</N " + pdf.Add("<</on " + pdf.AddStream(box, ink) + ">>") + ">>",
+      "/FT/Btn/AP<</N<</on " + pdf.AddStream("/Subtype/Form", ink) + ">>>>",
+      "/FT/Btn/AP<</N<</on " + pdf.AddStream(box, "") + ">>>>",
+      "/FT/Ch/Opt[(Oak)]/AP<</N " + pdf.AddStream(box, "") + ">>",
+  };
+  std::string fields = pdf.Add("<</T(town)/FT/Tx>>");
+  for (size_t i = 0; i < std::size(looks); ++i) {
+    fields += " " + pdf.Add("<</T(" + std::to_string(i) + ")/Subtype/Widget/F 4/DA(/F 9 Tf)/Rect[" +
+                            std::to_string(i * kSide) + " 0 " + std::to_string((i + 1) * kSide) + " 20]" +
+                            looks[i] + ">>");
+  }
+  pdf.AddPage("", "/MediaBox[0 0 80 20]/Annots[" + fields + "]");
+  pdf.AddToCatalog("/AcroForm<</NeedAppearances true/Fields[" + fields + "]/DR<</Font<</F " + font +
+                   ">>>>>>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  test::WriteFile(folder.Path("first"), R"({"town": "Ulm"})");
+  test::WriteFile(folder.Path("then"), R"({"0": "on", "1": "on", "2": "on"})");
+  const std::string fill = test::BuiltFile("pdfhost") + " fill ";
+  const std::string picture =
+      test::RunCommand("cd " + folder.Path("") + " && " + fill + "form.pdf first a.pdf && " + fill +
+                       "a.pdf then b.pdf && pdftoppm -r 72 -gray b.pdf")
+          .output;
+  ASSERT_GT(picture.size(), 4 * kSide * kSide);
+  std::set<size_t> seen;
+  const size_t start = picture.size() - 4 * kSide * kSide;
+  for (size_t i = start; i < picture.size(); ++i) {
+    if (static_cast<uint8_t>(picture[i]) < 0x80) seen.insert((i - start) % (4 * kSide) / kSide);
+  }
+  EXPECT_THAT(seen, testing::ElementsAre(0, 1, 2, 3));
 }
 
 TEST(FormVerbs, BadValuesLeaveNoFile) {

@@ -73,6 +73,15 @@ std::u16string LettersOf(const CJXQPDF_Form& look) {
   return WithoutBlanks(letters);
 }
 
+// Whoever ticks the box later must see the mark, too. Some readers draw none whose states are an object of
+// their own, or that has no box.
+bool HasMarkForAllReaders(const CJXQPDF_FormControl& control) {
+  const CJXQPDF_Dictionary* const appearances = control.GetWidget().GetDictFor("AP");
+  const CJXQPDF_Stream* const mark = StoredLook(control, control.FormControlGetOnState());
+  return mark && mark->GetDict()->KeyExist("BBox") && appearances->GetObjectFor("N")->AsDictionary() &&
+         !HasBlankMark(control);
+}
+
 }  // namespace
 
 void KeepDrawnFrames(const CJXQPDF_FormField& field) {
@@ -104,11 +113,11 @@ bool HasBlankMark(const CJXQPDF_FormControl& control) {
 
 bool ShowsValue(const CJXQPDF_FormControl& control) {
   const CJXQPDF_FormField& field = control.GetField();
-  if (field.IsCheckable())
-    return !control.FormControlIsChecked() ||
-           (StoredLook(control, control.GetPresentState()) && !HasBlankMark(control));
-  if (!HasTypedValue(field.FormFieldGetPublicType()) && !field.IsChoice()) return true;
-  const int option = field.FormFieldGetSelectionAt(0);
+  if (field.IsCheckable()) return HasMarkForAllReaders(control);
+  const FieldType type = field.FormFieldGetPublicType();
+  if (!HasTypedValue(type) && !field.IsChoice()) return true;
+  // A list shows its options also when none is selected.
+  const int option = std::max(field.FormFieldGetSelectionAt(0), type == FieldType::ListBox ? 0 : -1);
   const std::u16string value =
       WithoutBlanks(option >= 0 ? field.FormFieldGetOptionLabel(option) : field.FormFieldGetValue());
   if (value.empty()) return true;
@@ -120,8 +129,7 @@ bool ShowsValue(const CJXQPDF_FormControl& control) {
                     {.page = form ? form->GetDictFor("DR") : nullptr});
   look.ParseContent();
   const std::u16string shown = LettersOf(look);
-  return field.FormFieldGetPublicType() == FieldType::ListBox ? shown.find(value) != shown.npos
-                                                              : shown == value;
+  return type == FieldType::ListBox ? shown.find(value) != shown.npos : shown == value;
 }
 
 bool ShowsAllValues(CJXQPDF_InterForm& form) {
