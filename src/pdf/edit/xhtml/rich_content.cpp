@@ -197,8 +197,8 @@ void ParseRichTextStyle(std::string_view style, RichCharStyle& character) {
     } else if (name == "font-style") {
       character.italic = says("italic") || says("oblique");
     } else if (name == "vertical-align") {
-      const bool is_raised = value == "super" || base::ReadNumber(value) > 0;
-      character.vertical_align = is_raised ? 1 : value == "sub" || value.starts_with('-') ? 2 : 0;
+      const float shift = base::ReadNumber(value);
+      character.vertical_align = value == "super" || shift > 0 ? 1 : value == "sub" || shift < 0 ? 2 : 0;
     } else if (name == "line-height") {
       character.line_height = std::max(base::ReadNumber(value), 0.0f);
     } else if (name == "letter-spacing") {

@@ -83,6 +83,8 @@ TEST(RichContent, ReadsTheHabitsOfManyPrograms) {
        "style=\"font-weight:normal\">b</span></p>",
        "<Times New Roman8BI>a<Times New Roman8I>b"},
       {"<p>&lt;&amp;&#65;</p>", "<12><&A"},
+      {"<p>a<span style='vertical-align:-0.0pt'>b</span><span style='vertical-align:-2pt'>c</span></p>",
+       "<12>ab<12v>c"},
   };
   for (const auto& c : cases)
     EXPECT_EQ(Described("<?xml version=\"1.0\"?><body>" + std::string(c.markup) + "</body>"), c.text)
