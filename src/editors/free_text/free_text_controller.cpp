@@ -1,6 +1,7 @@
 #include "editors/free_text/free_text_controller.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/utf8.h"
 #include "editors/clipboard/section_clipboard.h"
@@ -11,6 +12,7 @@
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/free_text/free_text_appearance.h"
+#include "pdf/core/objects/doc_parser.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/edit/xhtml/rich_text.h"
 #include "pdf/form/controls/keys.h"
@@ -22,6 +24,30 @@
 using Controller = CJXQPDF_FreetextEditCtrl;
 using BaseController = CJXQPDF_PageSectionEditCtrl;
 namespace section_flag = editors::section_flag;
+
+namespace {
+
+// Returns whether the note is as in its file, but for its place. The appearance that came with it moves
+// along; its fonts need not be at hand.
+bool HasOnlyMoved(const CJXQPDF_Annot& annot) {
+  constexpr float kSame = 0.01f;
+  CJXQPDF_Document& document = *annot.GetDocument();
+  if (!document.GetParser() || !AnnotHasNormalAppearance(annot)) return false;
+  const std::scoped_lock lock(document.GetMutex());
+  const CJXQPDF_Dictionary& now = annot.GetDict();
+  const pdf::ObjectPtr in_file = document.GetParser()->ParseIndirectObject(document, now.GetObjNum());
+  CJXQPDF_Dictionary* const first = in_file ? in_file->AsDictionary() : nullptr;
+  if (!first) return false;
+  const CJXQ_FloatRect from = first->GetRectFor("Rect"), to = now.GetRectFor("Rect");
+  for (const char* const key : {"Rect", "M"}) {
+    const CJXQPDF_Object* const entry = now.GetObjectFor(key);
+    first->SetFor(key, entry ? entry->Clone() : nullptr);
+  }
+  return first->Equals(&now) && std::abs(from.Width() - to.Width()) < kSame &&
+         std::abs(from.Height() - to.Height()) < kSame;
+}
+
+}  // namespace
 
 Controller::CJXQPDF_FreetextEditCtrl(CPDFDoc_Environment& environment) : BaseController(environment) {
   colors_[0] = 0xFF808080;
@@ -93,14 +119,16 @@ bool Controller::ShowEntries(CPDFSDK_Annot& annot) {
   const std::optional<pdf::RichText> rich =
       pdf::ReadRichText(WideStringToUtf8(entries.GetDict().GetUnicodeTextFor("RC")));
   if (rich && !HasLettersOf(*rich, pdf::FreeTextContentsOf(entries))) entries.GetDict().RemoveFor("RC");
-  pdf::MaybeAppearance look =
-      pdf::BuildFreeTextAppearance(entries, *entries.GetDocument(), pdf::FontAccess::MayAdd);
-  if (!look) look.emplace();  // no text, and no box
-  look->SetBox(AnnotGetRectFromDict(entries));
-  CJXQPDF_Stream* const stream = AnnotOwnAppearanceStream(entries, pdf::AppearanceMode::Normal);
-  if (!stream) return false;
-  stream->InitStream(base::ToBytes(base::AsBytes(look->content.text())), std::move(look->form));
-  stream->MarkChanged();
+  if (!HasOnlyMoved(entries)) {
+    pdf::MaybeAppearance look =
+        pdf::BuildFreeTextAppearance(entries, *entries.GetDocument(), pdf::FontAccess::MayAdd);
+    if (!look) look.emplace();  // no text, and no box
+    look->SetBox(AnnotGetRectFromDict(entries));
+    CJXQPDF_Stream* const stream = AnnotOwnAppearanceStream(entries, pdf::AppearanceMode::Normal);
+    if (!stream) return false;
+    stream->InitStream(base::ToBytes(base::AsBytes(look->content.text())), std::move(look->form));
+    stream->MarkChanged();
+  }
   entries.GetDict().MarkChanged();
   AnnotClearAppearanceCache(entries);
   page.GetSDKDocument().SetChanged();

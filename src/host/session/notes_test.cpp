@@ -10,6 +10,7 @@
 #include "host/file_writer.h"
 #include "host/session/scripted_host.h"
 #include "pdf/annot/annotation_entries.h"
+#include "pdf/annot/annotation_moving.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/handlers/handler_registry.h"
@@ -463,6 +464,46 @@ TEST(FreeText, LooksAsTheApplicationHasChangedIt) {
     EXPECT_EQ(session.Contents(), u"Gnu!");
     expect_letters_on_red(4);
   }
+}
+
+// The box of typed text closes tightly around it, as do those of other programs, whose fonts may be narrower.
+TEST(FreeText, KeepsItsWordsWhenTheApplicationHasChangedIt) {
+  const std::string entries = "/DA(/Helv 10 Tf 0 g)/BS<</W 0>>/Contents(Please look here)";
+  for (const std::string& annotation :
+       {std::string(), "<</Subtype/FreeText/Rect[50 100 120 114]" + entries + ">>"}) {
+    SCOPED_TRACE(annotation);
+    NoteSession session(0, annotation);
+    if (annotation.empty()) session.Write(kTypewriter, {100, 500}, u"Please look here");
+    session.Entries().SetNumberFor("CA", 0.5f);
+    CPDFSDK_AnnotHandlerMgr& handlers = session.host.GetEnvironment().GetAnnotHandlerMgr();
+    handlers.Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor, session.view(), *session.Last());
+    CJXQ_FloatRect room = session.Last()->GetRect();
+    room.Inflate(1, 1);
+    size_t letters = 0;
+    for (const CJXQPDF_TextObject* const text : session.ShownText()) {
+      letters += text->CountChars();
+      EXPECT_TRUE(room.ContainsRect(text->GetPaintedBox()));
+    }
+    EXPECT_EQ(letters, 16);
+  }
+}
+
+// By its entries alone, its words would be red on red.
+TEST(FreeText, KeepsTheLookOfItsFileUntilMoreThanItsPlaceHasChanged) {
+  NoteSession session(0, "5 0 R",
+                      {StoredLook(40, "BT /F 10 Tf 1 0 0 rg 4 28 Td (Red words) Tj ET"),
+                       "<</Subtype/FreeText/Rect[50 100 150 140]/C[1 0 0]/DA(/Helv 10 Tf 1 0 0 rg)"
+                       "/Contents(Red words)/AP<</N 4 0 R>>>>"});
+  const CJXQPDF_Stream* const first = AnnotGetAppearanceStream(session.Entries());
+  const auto shows_first = [&] {
+    CPDFSDK_AnnotHandlerMgr& handlers = session.host.GetEnvironment().GetAnnotHandlerMgr();
+    handlers.Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor, session.view(), *session.Last());
+    return AnnotGetAppearanceStream(session.Entries()) == first;
+  };
+  AnnotMoveBy(*session.Last()->GetPDFAnnot(), {30.1f, -8.2f});
+  EXPECT_TRUE(shows_first());
+  session.Entries().SetRectFor("Rect", {50, 150, 100, 160});
+  EXPECT_FALSE(shows_first());
 }
 
 TEST(FreeText, KeepsTheLinesForWhichItsBoxHasNoRoom) {

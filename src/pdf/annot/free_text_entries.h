@@ -2,6 +2,9 @@
 
 // The entries of free text and callouts. On an annotation of another kind, getters return nothing and setters
 // change nothing.
+//
+// "DA" says how text looks that has no "RC". Text that was typed has it; IPDFSDK_AnnotHandler::FreeTextQueryA
+// changes its colour and size, with pdf::text_format::kWholeText.
 
 #include <string_view>
 

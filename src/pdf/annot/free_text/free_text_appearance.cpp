@@ -73,8 +73,23 @@ StyledText StyledTextOf(const CJXQPDF_Annot& annot) {
   return styled;
 }
 
-void DrawNote(ContentCanvas& canvas, const StyledText& styled, const CJXQ_FloatRect& plate,
-              CBA_FontMap& fonts, std::string_view default_key) {
+// Sets the text. Boxes are often fitted to their text, and a font that stands in for another may be wider.
+// Returns the matrix with which the letters are narrow enough, if that gives all lines their room.
+CJXQ_Matrix SetIntoBox(CJXQPDF_VariableText& text, const CJXQ_FloatRect& plate) {
+  constexpr float kMostWidth = 1.16f, kStep = 0.04f;
+  for (float width = 1; width < kMostWidth; width += kStep) {
+    text.SetPlateRect({plate.left, plate.left + width * plate.Width(), plate.bottom, plate.top});
+    if (text.RearrangeAll().Height() < plate.Height() + text.GetFontSize() / 2)
+      return {1 / width, 0, 0, 1, plate.left - plate.left / width, 0};
+  }
+  text.SetPlateRect(plate);
+  text.RearrangeAll();
+  return {};
+}
+
+// Returns the matrix that the content needs.
+CJXQ_Matrix DrawNote(ContentCanvas& canvas, const StyledText& styled, bool has_box,
+                     const CJXQ_FloatRect& plate, CBA_FontMap& fonts, std::string_view default_key) {
   const CharacterLook& first = styled.looks[0];
   const FamilyMetrics& metrics = MetricsOf(first.family);
   CJXQ_Edit_Provider provider(fonts);
@@ -93,7 +108,7 @@ void DrawNote(ContentCanvas& canvas, const StyledText& styled, const CJXQ_FloatR
   const float height = ascent - text.GetFontDescent(first_font, first.size);
   CJXQPVT_SecProps paragraph;
   paragraph.alignment = styled.alignment;
-  paragraph.line_spacing = height > 0 ? metrics.leading * first.size / height - 1 : 0;
+  paragraph.line_spacing = has_box && height > 0 ? metrics.leading * first.size / height - 1 : 0;
   CJXQPVT_WordPlace place = text.GetBeginWordPlace();
   text.SetSecProps(0, paragraph);
   for (size_t begin = 0; begin < styled.text.size();) {
@@ -117,10 +132,10 @@ void DrawNote(ContentCanvas& canvas, const StyledText& styled, const CJXQ_FloatR
                             FontCharset::kDefault, {.section = &paragraph, .words = &props});
     begin = end;
   }
-  text.RearrangeAll();
-
-  const CJXQ_PointF offset{0, ascent - metrics.first_baseline * first.size};
+  const CJXQ_Matrix fit = SetIntoBox(text, plate);
+  const CJXQ_PointF offset{0, has_box ? ascent - metrics.first_baseline * first.size : 0};
   DrawStyledText(canvas, text, fonts, GrayColor(0), {.offset = offset});
+  return fit;
 }
 
 void AppendUnchanged(Appearance& to, const Appearance& part) {
@@ -201,15 +216,17 @@ MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Docu
 
   // The box as it is when the text runs from left to right.
   const CJXQ_FloatRect box = AnnotGetInnerRect(annot);
-  const CJXQ_Matrix turn = MakeRectCenterRotationMatrix(box, annot.GetDict().GetNumberFor("Rotate"));
+  CJXQ_Matrix turn = MakeRectCenterRotationMatrix(box, annot.GetDict().GetNumberFor("Rotate"));
   CJXQ_FloatRect plate = turn.InverseOrIdentity().TransformRect(box);
-  const float inset = FreeTextInset(annot);
+  const bool has_box = AnnotIsFreeTextOrCallout(annot);
+  const float inset = has_box ? FreeTextInset(annot) : 0;
   plate.Inflate(-inset, -inset);
 
   CBA_FontMap fonts(document, annot.GetDict(), access);
   ContentCanvas canvas;
-  DrawNote(canvas, text, plate, fonts,
-           CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetFont().key);
+  turn = DrawNote(canvas, text, has_box, plate, fonts,
+                  CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetFont().key) *
+         turn;
 
   Appearance whole = frame ? std::move(*frame) : StartAppearance(annot, "", ClampedOpacityOf(annot));
   if (!frame) whole.content.Clear();
