@@ -113,6 +113,19 @@ TEST(FileWriter, NumbersOfMissingObjectsAreNotGivenAgain) {
   EXPECT_GT(saved->AddIndirectObject(NewPdfNull())->GetObjNum(), 8U);
 }
 
+TEST(FileWriter, UsageRightsWhoseSignatureBreaksAreLeftOut) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("");
+  pdf.AddToCatalog("/Perms<</DocMDP<</Type/Sig>>/UR3<</Type/Sig>>>>");
+  const test::TestDocument document(pdf.Build());
+  CJXQ_MemoryStream output;
+  ASSERT_TRUE(host::WriteDocument(*document, output));
+  const test::TestDocument saved(base::AsText(output.GetBuffer()));
+  const CJXQPDF_Dictionary& permissions = *saved->GetRoot()->GetDictFor("Perms");
+  EXPECT_TRUE(permissions.KeyExist("DocMDP"));
+  EXPECT_FALSE(permissions.KeyExist("UR3"));
+}
+
 TEST(FileWriter, AttachedFilesGoWithTheirAnnotation) {
   test::PdfBuilder pdf;
   const std::string file = pdf.AddStream("", "secret");

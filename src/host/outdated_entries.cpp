@@ -136,6 +136,11 @@ OutdatedEntries::OutdatedEntries(CJXQPDF_Document& document) {
     }
   }
 
+  // The signature behind usage rights covers the bytes of the file. Readers may lock a form whose rights do
+  // not hold, but not one that has none (ISO 32000-1, 12.8.4).
+  if (const CJXQPDF_Dictionary* const permissions = root ? root->GetDictFor("Perms") : nullptr)
+    keys_[permissions] = {"UR", "UR3"};
+
   // Readers take the form's own font, which may lack letters that the stored appearances have.
   CJXQPDF_InterForm form(document);
   if (form.InterFormNeedsAppearances() && pdf::ShowsAllValues(form))

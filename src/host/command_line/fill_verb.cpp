@@ -82,6 +82,9 @@ bool SetValue(CJXQPDF_FormField& field, const Texts& texts) {
   const int most_chars = type == pdf::FieldType::Text ? field.FormFieldGetMaxLen() : 0;
   if (most_chars > 0 && texts[0].GetLength() > most_chars)
     throw Failure("it takes at most " + std::to_string(most_chars) + " characters");
+  const bool takes_options_only =
+      type == pdf::FieldType::ComboBox && !field.HasFlag(pdf::field_flag::kEditable);
+  if (takes_options_only && !texts[0].empty()) return SetChoices(field, texts);
   return field.FormFieldSetValue(texts[0], pdf::Notify::Yes);
 }
 
@@ -96,14 +99,17 @@ void FillXfaField(xfa::ReadForm& form, const std::string& path, const std::strin
 }  // namespace
 
 void RunFill(const Arguments& arguments) {
+  constexpr uint32_t kAnnotateOrFill = 0x120;
   const OpenedDocument opened(arguments.Operands()[0], arguments);
   const Json values = ReadValues(arguments.Operands()[1]);
   ScriptedHost host(opened.Document());
   host.document_path = CJXQ_WideString::FromUTF8(std::filesystem::absolute(arguments.Operands()[0]).string());
   AllowScripts(host);
   host.OpenDocument();
-  CJXQPDF_InterForm& form =
-      host.GetEnvironment().EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
+  CPDFSDK_FormFillDoc& document = host.GetEnvironment().EnvGetSDKDocument();
+  if (!host.HasFormPages() && !document.CheckPermission(kAnnotateOrFill))
+    throw Failure(arguments.Operands()[0] + ": the document does not permit filling in its fields");
+  CJXQPDF_InterForm& form = document.FormFillGetOrCreateInterForm().GetInterForm();
   for (const auto& [name, value] : values.items()) {
     const pdf::EventScope event;
     if (host.HasFormPages()) {

@@ -10,7 +10,7 @@ namespace {
 
 using testing::HasSubstr;
 
-// A form of one page with a text field, a check box and a list.
+// A form of one page with a text field, a check box and two lists.
 std::string Form() {
   test::PdfBuilder pdf;
   const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
@@ -21,9 +21,11 @@ std::string Form() {
                                   "/Off " + look + ">>>>>>");
   const std::string list = pdf.Add(
       "<</T(list)/FT/Ch/Ff 2097152/Opt[(a)[(b)(Bee)](c)]/Subtype/Widget/Rect[10 60 90 99]/DA(/F 9 Tf)>>");
-  pdf.AddPage("", "/MediaBox[0 0 100 100]/Annots[" + text + " " + box + " " + list + "]");
-  pdf.AddToCatalog("/AcroForm<</Fields[" + text + " " + box + " " + list + "]/DR<</Font<</F " + font +
-                   ">>>>>>");
+  const std::string combo = pdf.Add(
+      "<</T(combo)/FT/Ch/Ff 131072/Opt[(a)[(b)(Bee)]]/Subtype/Widget/Rect[30 40 90 55]/DA(/F 9 Tf)>>");
+  const std::string fields = text + " " + box + " " + list + " " + combo;
+  pdf.AddPage("", "/MediaBox[0 0 100 100]/Annots[" + fields + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + fields + "]/DR<</Font<</F " + font + ">>>>>>");
   return pdf.Build();
 }
 
@@ -113,6 +115,7 @@ TEST(FormVerbs, BadValuesLeaveNoFile) {
       {R"({"name": "more than nine"})", "field \"name\": it takes at most 9 characters"},
       {R"({"box": "yes"})", "field \"box\": it has no such state"},
       {R"({"list": "z"})", "field \"list\": it has no such option"},
+      {R"({"combo": "Bee"})", "field \"combo\": it has no such option"},
       {R"({"name": )", "values: not a JSON object of field names and values"},
   };
   for (const auto& [values, message] : cases) {
@@ -125,7 +128,7 @@ TEST(FormVerbs, BadValuesLeaveNoFile) {
   }
 }
 
-TEST(FormVerbs, PlayTellsThatADocumentDoesNotPermitTyping) {
+TEST(FormVerbs, TellThatADocumentDoesNotPermitTyping) {
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("form.pdf"), Form());
   const std::string run = "cd " + folder.Path("") + " && ";
@@ -145,6 +148,42 @@ TEST(FormVerbs, PlayTellsThatADocumentDoesNotPermitTyping) {
     EXPECT_EQ(played.status, 1) << c.events;
     EXPECT_THAT(played.output, HasSubstr(c.message)) << c.events;
   }
+  test::WriteFile(folder.Path("values"), R"({"name": "Ada"})");
+  EXPECT_THAT(
+      test::RunCommand(run + test::BuiltFile("pdfhost") + " fill locked.pdf values filled.pdf 2>&1").output,
+      HasSubstr("does not permit"));
+}
+
+TEST(FormVerbs, WarnThatASignatureIsLost) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + pdf.Add("<</T(pen)/FT/Sig/V<</Type/Sig>>>>") + "]>>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("signed.pdf"), pdf.Build());
+  test::WriteFile(folder.Path("values"), "{}");
+  const test::CommandResult filled = test::RunCommand(
+      "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " fill signed.pdf values out.pdf 2>&1");
+  EXPECT_EQ(filled.status, 0);
+  EXPECT_THAT(filled.output, HasSubstr("signatures no longer hold"));
+}
+
+TEST(FormVerbs, PlayPrintsSentDataWithAllItsLetters) {
+  test::PdfBuilder pdf;
+  const std::string fields = pdf.Add("<</T(name)/FT/Tx/V(J\xFCrgen)>>") + " " +
+                             pdf.Add(
+                                 "<</T(send)/FT/Btn/Ff 65536/Subtype/Widget/Rect[0 0 90 90]"
+                                 "/A<</S/SubmitForm/F(http://a)>>>>");
+  pdf.AddPage("", "/MediaBox[0 0 90 90]/Annots[" + fields + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + fields + "]>>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  test::WriteFile(folder.Path("events"), R"({"do": "permit", "target": "http://a"}
+{"do": "click", "field": "send"}
+)");
+  const test::CommandResult sent = test::RunCommand(
+      "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") +
+      R"( play form.pdf events out.pdf | grep -o 'base64": "[^"]*' | cut -c11- | base64 -d)");
+  EXPECT_THAT(sent.output, HasSubstr("J\xFCrgen"));
 }
 
 TEST(FormVerbs, PlayWritesWhatFillWrites) {

@@ -60,6 +60,8 @@ void SaveOutput(ScriptedHost& host, const OpenedDocument& opened, const std::str
     if (!saved) throw Failure((path == "-" ? "the output" : path) + ": " + saved.why_not);
     return true;
   });
+  if (host.IsSigned())
+    std::fputs("pdfhost: the document was signed; its signatures no longer hold\n", stderr);
 }
 
 }  // namespace host

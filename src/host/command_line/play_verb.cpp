@@ -16,6 +16,7 @@
 #include "base/ascii.h"
 #include "base/base64.h"
 #include "base/memory_stream.h"
+#include "base/utf8.h"
 #include "editors/form_fields/field_attributes.h"
 #include "editors/page_objects/shape_object.h"
 #include "host/command_line/event_reader.h"
@@ -41,8 +42,11 @@ void PrintCall(const HostCall& call, std::FILE* file) {
   if (call.box) line += JsonField("box", JsonBox(*call.box));
   if (call.text) line += JsonField("text", JsonString(*call.text));
   if (call.html) line += JsonField("html", JsonString(CJXQ_WideString::FromUTF8(*call.html)));
-  if (call.data) line += JsonField("data", JsonString(CJXQ_WideString::FromUTF8(*call.data)));
-  if (call.file) line += JsonField("base64", "\"" + Base64Encode(*call.file) + "\"");
+  if (call.data && base::IsValidUtf8(*call.data)) {
+    line += JsonField("data", JsonString(CJXQ_WideString::FromUTF8(*call.data)));
+  } else if (call.data || call.file) {  // FDF may have another encoding
+    line += JsonField("base64", "\"" + Base64Encode(call.data ? *call.data : *call.file) + "\"");
+  }
   std::string items;
   for (const pdf::MenuItem& item : call.items) {
     items += (items.empty() ? "" : ", ") + JsonString(item.label);

@@ -117,7 +117,7 @@ void RunHelp(const Arguments& arguments) {
   text +=
       "\nPAGE counts from 1. OUT may be \"-\", the standard output. A password comes from --password-file F "
       "or the "
-      "terminal, never from an argument.\n";
+      "terminal, never from an argument. fill and play write a new file, in which no signature holds.\n";
   std::fputs(text.c_str(), stdout);
 }
 

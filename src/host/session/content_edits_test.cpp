@@ -236,7 +236,7 @@ std::vector<Change> AllChangesWithTextTool() {
 class ContentEdits : public testing::Test {
  protected:
   ContentEdits() {
-    const std::string picture = folder_.Path("seal.png");
+    const std::string picture = folder_.Path("seal.jpg");  // the name says nothing
     test::WriteFile(picture, test::TinyPng{.color_type = 2, .row = "00FF00FF00FF"}.Build());
     changes_ = AllChanges(picture);
   }
@@ -263,6 +263,12 @@ TEST_F(ContentEdits, EveryChangeCanBeTakenBackAndSaved) {
   std::vector<Change> changes = changes_;
   changes.push_back({"an ellipse added", [](Host& host) {
                        host::AddShape(host, 0, editors::Shape::Ellipse, {300, 350, 450, 500});
+                     }});
+  constexpr char kGif[] = "GIF89a\1\0\1\0\x80\0\0\xFF\0\0\0\0\0,\0\0\0\0\1\0\1\0\0\2\2\x44\1\0;";
+  const std::string gif = folder_.Path("dot.png");
+  test::WriteFile(gif, std::string(kGif, sizeof kGif - 1));
+  changes.push_back({"a GIF added", [&](Host& host) {
+                       host::AddPicture(host, 0, gif, {300, 350, 450, 500});
                      }});
   for (const Change& change : changes) {
     SCOPED_TRACE(change.what);

@@ -82,13 +82,18 @@ void ScriptedHost::SubmitForm(base::ByteSpan data, std::u16string_view url) {
   Tell(std::move(call));
 }
 
+bool ScriptedHost::IsSigned() const {
+  return std::ranges::any_of(
+      environment_->EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm().GetFields(),
+      [](const CJXQPDF_FormField* field) {
+        return field->FormFieldGetPublicType() == pdf::FieldType::Signature && field->GetDict().KeyExist("V");
+      });
+}
+
 // Pages that are being edited can't be written while a field is in use, and a signature would not hold.
 std::optional<base::Bytes> ScriptedHost::WriteDocument() {
   CPDFSDK_FormFillDoc& document = environment_->EnvGetSDKDocument();
-  bool can_write = std::ranges::none_of(
-      document.FormFillGetOrCreateInterForm().GetInterForm().GetFields(), [](const CJXQPDF_FormField* field) {
-        return field->FormFieldGetPublicType() == pdf::FieldType::Signature && field->GetDict().KeyExist("V");
-      });
+  bool can_write = !IsSigned();
   document.ForEachPageView([&](CPDFSDK_ViewPage& view) {
     const CJXQPDF_Page* const page = view.PageViewGetPDFPage();
     can_write = can_write && (!page || page->edited_kinds == 0);

@@ -2,11 +2,16 @@
 
 #include <charconv>
 
+#include "base/file_stream.h"
+#include "base/limits.h"
+#include "base/memory_stream.h"
 #include "editors/images/image_editor.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/page_objects/shape_object.h"
 #include "editors/paths/clip_path_editor.h"
 #include "editors/paths/path_editor.h"
+#include "graphics/bitmap/bitmap.h"
+#include "graphics/bitmap/image_files.h"
 #include "host/session/scripted_host.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
@@ -37,12 +42,18 @@ std::vector<std::shared_ptr<CJXQPDF_EditHandle>> FindObjects(CJXQPDF_EditManager
   return found;
 }
 
-// Files tell what they are by their first bytes, but their names must do here.
+// JPEG and PNG files are stored as they are.
 editors::PictureSource PictureFromFile(const std::string& path) {
+  const base::Bytes file =
+      base::ReadWholeFile(path, base::limits::kMaxPictureFileBytes).value_or(base::Bytes());
+  const bool is_png = base::AsText(file).starts_with(pdf::kPngSignature);
   editors::PictureSource source;
-  const bool is_png = path.ends_with(".png") || path.ends_with(".PNG");
+  if (!is_png && !base::AsText(file).starts_with("\xFF\xD8")) {
+    source.bitmap = DecodeImage(file);
+    return source;
+  }
   source.file_kind = is_png ? pdf::PictureFile::Png : pdf::PictureFile::Jpeg;
-  source.path = path;
+  source.file = std::make_shared<CJXQ_MemoryStream>(file);
   return source;
 }
 

@@ -91,6 +91,7 @@ class ScriptedHost final : public pdf::FormHost {
   // Saves the document as it now stands, open pages and all. What is being typed is committed first, and an
   // XFA form gets the values that its user and its scripts have set since OpenDocument.
   SavingResult Save(const std::string& path);
+  bool IsSigned() const;  // no signature holds in the saved file
   // Runs what the document wants done when it is printed. Nobody prints it.
   void Print();
 
