@@ -69,7 +69,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   bool DeleteAnnot() override;  // for good; the editor is of no use then
   void ReportToHost(pdf::AnnotationEvent event) const;
   // A note without text leaves the page, but comes back when its text does.
-  void Vanish();
+  void Vanish() override;
   bool HasLostText() const { return GetTotalWords() <= 0 && !stays_without_text_; }
   // The file has the note without text, as a frame or to cover something.
   void StayWithoutText() { stays_without_text_ = true; }

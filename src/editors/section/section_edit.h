@@ -305,6 +305,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   virtual CPDFSDK_Annot* GetAnnot() const { return nullptr; }
   virtual void GetFreeTextProps(CJXQPDF_FreeTextProps&) const {}
   virtual bool RestoreAnnot() { return false; }
+  virtual void Vanish() {}  // until an undo item brings its text back
   virtual bool DeleteAnnot() { return true; }
   virtual bool CommitToAnnot(CPDFSDK_ViewPage&, bool /*quiet*/) { return false; }
   // Gives a new section without text its place. The angle is known.

@@ -203,7 +203,7 @@ bool ApplyUndo(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& handle, bool is_g
                base::FunctionRef<void()> change) {
   if (!handle.GetPDFPage()) return false;
   // A note in use would stay behind when the object takes it along.
-  handle.page->GetSDKDocument().KillFocusAnnot();
+  handle.page->GetSDKDocument().LeaveNote();
   const EditScope scope(*editor.GetManager());
   const CJXQ_FloatRect old_rect = handle.GetBoundingRect();
   change();

@@ -5,6 +5,7 @@
 #include <random>
 #include <set>
 
+#include "host/session/object_edits.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
@@ -55,7 +56,8 @@ std::string EveryField() {
     top -= 30;
   }
   EXPECT_EQ(pdf.Add("<</T(colour)/FT/Btn/Ff 49152/Kids[" + kids + "]>>"), group);
-  pdf.AddPage("", "/MediaBox[0 0 400 600]/Annots[" + fields + kids + "]");
+  pdf.AddPage("300 300 40 40 re f BT /F 12 Tf 300 250 Td (Pier) Tj ET",
+              "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>/Annots[" + fields + kids + "]");
   pdf.AddToCatalog("/AcroForm<</Fields[" + fields + group + "]/DR<</Font<</F " + font + ">>>>>>");
   return pdf.Build();
 }
@@ -379,6 +381,52 @@ TEST(FillingIn, LettersOfAFieldThatWasLeftAreUndoneWithItsValue) {
   EXPECT_FALSE(user.host.Undo());
   EXPECT_TRUE(user.host.Redo() && values() == states[1]);
   EXPECT_TRUE(user.host.Redo() && values() == states[2]);
+}
+
+// A list stores its choice when it is left, and letters can be done again as long as their field is in use.
+TEST(FillingIn, IsUndoneAndDoneAgainAmongChangesOfThePage) {
+  const struct {
+    const char* what;
+    std::function<void(ScriptedHost&)> change;
+  } changes[] = {
+      {"a moved shape",
+       [](ScriptedHost& host) {
+         host::EditObjects(host, 0, "path", {.move_by = CJXQ_PointF{5, 5}});
+       }},
+      {"a word on the page",
+       [](ScriptedHost& host) {
+         host.ChooseTextTool(), host.Click(0, {310, 254}), host.Type(u"x");
+         host::SetContentEditing(host, false);
+       }},
+      {"a note",
+       [](ScriptedHost& host) {
+         host.ChooseNoteTool(1), host.Click(0, {300, 150}), host.Type(u"Zebu"), host.Commit();
+         host::SetContentEditing(host, false);
+       }},
+  };
+  const struct {
+    const char16_t *field, *before, *after;
+  } fields[] = {{u"name", u"Ada", u"Adax"}, {u"tree", u"beech", u"birch"}, {u"trees", u"", u"beech"}};
+  for (const auto& [what, change] : changes) {
+    for (const auto& [field, before, after] : fields) {
+      SCOPED_TRACE(std::string(what) + ", " + CJXQ_WideString(field).UTF8Encode());
+      UserAtAForm user;
+      const auto fill_in = [&] {
+        user.Click(field);
+        field == fields[0].field ? user.host.Type(u"x") : user.host.Press(key::kDown);
+      };
+      change(user.host);
+      fill_in();
+      EXPECT_TRUE(user.host.Undo());
+      user.host.Commit();
+      EXPECT_EQ(user.Value(field), before);
+      fill_in();
+      while (user.host.CanUndo()) user.host.Undo();
+      while (user.host.CanRedo()) user.host.Redo();
+      user.host.Commit();
+      EXPECT_EQ(user.Value(field), after);
+    }
+  }
 }
 
 TEST(FillingIn, TheMenusUndoIsTheApplications) {

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "base/scope_exit.h"
 #include "pdf/interaction/change.h"
 
 namespace host {
@@ -24,12 +25,13 @@ class UndoStack final : public pdf::UndoRecorder {
     UndoStack& stack_;
   };
 
+  // What comes while a step is undone or redone, such as the value of a field that is left for it, becomes a
+  // step before that one, and all that was undone can still be redone.
   bool Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item) override {
     if (!item->Redo()) return false;
     if (open_steps_ == 0) ++step_;
-    items_.resize(done_);
-    items_.push_back({std::move(item), step_});
-    ++done_;
+    if (!is_running_) items_.resize(done_);
+    items_.insert(items_.begin() + static_cast<ptrdiff_t>(done_++), {std::move(item), step_});
     return true;
   }
 
@@ -40,16 +42,22 @@ class UndoStack final : public pdf::UndoRecorder {
   // older change must not go in its place, and the next call goes on with that one.
   bool Undo() {
     while (done_ > 0 && items_[done_ - 1].change->IsCovered()) --done_;
-    const int step = done_ > 0 ? items_[done_ - 1].step : 0;
+    size_t count = 0;
+    while (count < done_ && items_[done_ - 1 - count].step == items_[done_ - 1].step) ++count;
+    done_ -= count;
+    const base::ScopedValue running(is_running_, true);
     bool undone = false;
-    while (done_ > 0 && items_[done_ - 1].step == step) undone |= items_[--done_].change->Undo();
+    for (size_t i = count; i-- > 0;) undone |= items_[done_ + i].change->Undo();
     return undone;
   }
   bool Redo() {
     while (done_ < items_.size() && items_[done_].change->IsCovered()) ++done_;
-    const int step = done_ < items_.size() ? items_[done_].step : 0;
+    size_t count = 0;
+    while (done_ + count < items_.size() && items_[done_ + count].step == items_[done_].step) ++count;
+    const base::ScopedValue running(is_running_, true);
     bool redone = false;
-    while (done_ < items_.size() && items_[done_].step == step) redone |= items_[done_++].change->Redo();
+    for (size_t i = 0; i < count; ++i) redone |= items_[done_ + i].change->Redo();
+    done_ += count;
     return redone;
   }
 
@@ -62,6 +70,7 @@ class UndoStack final : public pdf::UndoRecorder {
   size_t done_ = 0;  // those behind have been undone
   int open_steps_ = 0;
   int step_ = 0;
+  bool is_running_ = false;  // a step is being undone or redone
 };
 
 }  // namespace host

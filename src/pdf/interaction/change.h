@@ -25,7 +25,9 @@ class IJXQPDF_EditUndoRedo {
 
 namespace pdf {
 
-// The host's undo stack. It calls Redo once when it gets an item: only so does the change take place.
+// The host's undo stack. It calls Redo once when it gets an item: only so does the change take place. An item
+// may also come while another one is undone or redone, and must not destroy that. Before its user undoes or
+// redoes anything, the host calls CPDFSDK_FormFillDoc::LeaveList.
 class UndoRecorder {
  public:
   virtual ~UndoRecorder() = default;

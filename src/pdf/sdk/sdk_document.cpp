@@ -191,6 +191,16 @@ bool CPDFSDK_FormFillDoc::KillFocusAnnot(pdf::EventFlags flags) {
   return focus_ == nullptr;
 }
 
+void CPDFSDK_FormFillDoc::LeaveList() {
+  const CPDFSDK_Widget* const widget = focus_ ? focus_->AsWidget() : nullptr;
+  const pdf::FieldType type = widget ? widget->GetFieldType() : pdf::FieldType::Unknown;
+  if (type == pdf::FieldType::ListBox || type == pdf::FieldType::ComboBox) KillFocusAnnot();
+}
+
+void CPDFSDK_FormFillDoc::LeaveNote() {
+  if (focus_ && !focus_->AsWidget()) KillFocusAnnot();
+}
+
 // ---- Editing of pages ----
 
 void CPDFSDK_FormFillDoc::SetEditMode(pdf::EditMode mode) {

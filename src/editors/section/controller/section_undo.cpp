@@ -45,6 +45,12 @@ void SetDeleted(Section& section, bool deleted) {
   section.ForgetUndoneChanges();
 }
 
+// A field in use stays so: what was typed into it can only be done again there.
+bool IsFieldInUse(const CPDFSDK_ViewPage& page) {
+  CPDFSDK_Annot* const focus = page.GetSDKDocument().GetFocusAnnot();
+  return focus && focus->AsWidget();
+}
+
 // Shows what has become of sections that are all on one page.
 bool Show(CJXQPDF_PageSectionEditCtrl& controller, const Sections& changed, bool as_group, Section* focus) {
   if (changed.empty()) return false;
@@ -56,7 +62,7 @@ bool Show(CJXQPDF_PageSectionEditCtrl& controller, const Sections& changed, bool
   } else if (controller.IsMultiSelect()) {
     controller.SetMultiSelectMode(page, false);
   }
-  if (!as_group) controller.SetFocusEdit(page, focus);
+  if (!as_group && !IsFieldInUse(*page)) controller.SetFocusEdit(page, focus);
   editors::ShowChangedSection(controller, *changed.front());
   return true;
 }
@@ -133,7 +139,7 @@ bool CSectionEditUndoAction::Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Ed
   const std::lock_guard lock(controller_->GetLock());
   CPDFSDK_ViewPage* const page = section->GetPageView();
   // A note in use would stay behind when the text takes it along.
-  if (!section->GetAnnot()) page->GetSDKDocument().KillFocusAnnot();
+  if (!section->GetAnnot()) page->GetSDKDocument().LeaveNote();
   if (controller_->IsMultiSelect()) {
     controller_->SetMultiSelectMode(page, false);
     RepaintPageArea(page, {}, 0);
@@ -152,7 +158,7 @@ bool CSectionEditUndoAction::Apply(bool (CJXQ_Edit::*can)() const, bool (CJXQ_Ed
   });
   if (!stepped) return false;
   section->RepeatPushes(*pushes_, /*back=*/step == &CJXQ_Edit::Undo);
-  controller_->SetFocusEdit(page, section);
+  if (!IsFieldInUse(*page)) controller_->SetFocusEdit(page, section);
   const CJXQ_FloatRect after = section->GetRect();
   constexpr float kSameAngle = 1e-6f;
   if (std::fabs(section->GetAngle() - angle_before) > kSameAngle || !before.Overlaps(after)) {
@@ -256,7 +262,11 @@ bool CSectionAddUndoAction::Apply(bool added) const {
     section->SetFlag(section_flag::kDeleted | section_flag::kEmpty, false);
     section->RestoreAnnot();
     // As when it was made: one without text waits for some, and goes when it is left.
-    controller_.FocusAnnotSection(section->GetPageView(), section->GetAnnot());
+    if (IsFieldInUse(*section->GetPageView())) {
+      section->Vanish();
+    } else {
+      controller_.FocusAnnotSection(section->GetPageView(), section->GetAnnot());
+    }
   } else {
     document.SetEditTool(tool_);
     section->SetFlag(section_flag::kDeleted, true);
