@@ -82,12 +82,14 @@ bool EditHandleRegistry::AddHandle(std::shared_ptr<CJXQPDF_EditHandle> handle, b
   if (!handle || !handle->IsValid()) return false;
   Handles& handles = pages_[handle->page];
   if (!allow_duplicate && std::ranges::find(handles, handle) != handles.end()) return true;
+  has_forms_ |= handle->form != nullptr;
   handles.push_back(std::move(handle));
   OnListChanged();
   return true;
 }
 
 void EditHandleRegistry::AddByLayer(const std::shared_ptr<CJXQPDF_EditHandle>& handle) {
+  has_forms_ |= handle->form != nullptr;
   Handles& handles = pages_[handle->page];
   const auto on_layer = std::ranges::equal_range(handles, handle->layer, {}, &CJXQPDF_EditHandle::layer);
   if (std::ranges::find(on_layer, handle) != on_layer.end()) return OnListChanged();  // it has its place
@@ -97,6 +99,7 @@ void EditHandleRegistry::AddByLayer(const std::shared_ptr<CJXQPDF_EditHandle>& h
 }
 
 void EditHandleRegistry::AddHandles(const CPDFSDK_ViewPage* page, Handles new_handles) {
+  has_forms_ |= std::ranges::any_of(new_handles, [](const auto& handle) { return handle->form; });
   Handles& handles = pages_[page];
   std::ranges::move(new_handles, std::back_inserter(handles));
   SortPageByLayer(page);
@@ -109,6 +112,7 @@ const EditHandleRegistry::Handles& EditHandleRegistry::GetPageHandles(const CPDF
 }
 
 void EditHandleRegistry::FollowForms() {
+  if (!has_forms_) return;  // to undo a moved drawing is an event for each of its paths
   for (const auto& [page, handles] : pages_)
     for (const auto& handle : handles) handle->matrix = handle->GetFormMatrix();
 }

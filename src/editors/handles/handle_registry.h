@@ -85,6 +85,7 @@ class EditHandleRegistry {
 
   CJXQPDF_EditManager& owner_;
   std::map<const CPDFSDK_ViewPage*, Handles> pages_;
+  bool has_forms_ = false;  // whether any handle has ever lain in one
   mutable const CPDFSDK_ViewPage* boxes_page_ = nullptr;
   mutable std::vector<CJXQ_FloatRect> boxes_;
   mutable const CPDFSDK_ViewPage* tables_page_ = nullptr;
