@@ -71,7 +71,15 @@ bool EditUndoRecorder::Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item, bool a
 }
 
 void EditUndoRecorder::CloseGroup(bool reverse_undo, bool last_item_last) {
-  if (!open_groups_.empty()) Record(TakeGroup(reverse_undo, last_item_last));
+  if (open_groups_.empty()) return;
+  // A drawing may have a million objects, and each one that is moved gets a group for the table around it.
+  if (Group& group = open_groups_.back(); group.kind == Items::OfOneObject && group.items.size() == 1) {
+    std::unique_ptr<IJXQPDF_EditUndoRedo> item = std::move(group.items.front());
+    open_groups_.pop_back();
+    Record(std::move(item));
+    return;
+  }
+  Record(TakeGroup(reverse_undo, last_item_last));
 }
 
 void EditUndoRecorder::TakeBackGroup(bool reverse_undo, bool last_item_last) {
