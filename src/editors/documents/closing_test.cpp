@@ -162,4 +162,14 @@ TEST(Closing, MayHappenInACallback) {
   EXPECT_FALSE(document);
 }
 
+// An application takes its undo stack back when it ends, whoever has closed the document.
+TEST(Closing, LeavesAFormWithoutDocument) {
+  editors::OfficeHelpers helpers;
+  test::WrappedDocument document(Letter("None"), helpers);
+  editors::FormOf(document).SetUndoRecorder(nullptr);
+  document.Close();
+  editors::FormOf(document).SetUndoRecorder(nullptr);
+  EXPECT_FALSE(document.ShareFormFillEnvironment());
+}
+
 }  // namespace

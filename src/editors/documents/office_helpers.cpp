@@ -50,6 +50,7 @@ OfficeHelpers::OfficeHelpers()
 
 std::unique_ptr<pdf::FormFillHolder> OfficeHelpers::MakeFormFillHolder(CVQZ_PDFDocument& document) {
   auto form = std::make_unique<FormFillEnvironment>(document, make_scripts);
+  if (!form->ShareEnvironment()) return form;
   auto& environment = dynamic_cast<CPDFDoc_Environment&>(*form->ShareEnvironment());
   environment.GetAnnotHandlerMgr().RegisterHandler(
       std::make_unique<CJXQPDF_FreeTextAnnotHandler>(environment));

@@ -33,7 +33,8 @@ class OfficeHelpers : public pdf::DocumentHelpers {
 };
 
 // All of a document that is open with these helpers. FormOf is not for helpers that override
-// MakeFormFillHolder: there, use CVQZ_PDFDocument::ShareFormFillEnvironment.
+// MakeFormFillHolder: there, use CVQZ_PDFDocument::ShareFormFillEnvironment. The form of a closed document
+// has no environment.
 CVQZ_PdfPageWatermarkEditor& WatermarksOf(CVQZ_PDFDocument& document);
 CVQZ_PdfPageBackgroundEditor& BackgroundsOf(CVQZ_PDFDocument& document);
 CVQZ_PdfPageHeaderFooterEditor& HeadersOf(CVQZ_PDFDocument& document);

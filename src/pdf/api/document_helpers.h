@@ -89,7 +89,8 @@ struct ObjectEvent {
   std::vector<int> page_indices;
 };
 
-// Any entry may be empty.
+// Any entry may be empty. None may close the document, for whoever has called it still works on the pages:
+// the application waits until the event has ended.
 struct HostCallbacks {
   // On the pages of a dynamic XFA form the area counts from the top.
   std::function<void(int page_index, const CJXQ_FloatRect& area)> on_area_changed{};

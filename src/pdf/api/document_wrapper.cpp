@@ -117,6 +117,7 @@ CVQZ_PDFDocument::~CVQZ_PDFDocument() {
 OpenResult CVQZ_PDFDocument::OpenFile(const std::string& path) {
   if (loader_) return open_result_ = OpenResult::Failed;
   signature_state_ = {};
+  form_fill_.reset();  // somebody may have asked for the form of the closed document
   loader_ = std::make_shared<CVQZ_PDFDocLoader>(helpers_.GetXfaApp());
   open_result_ = Admit(loader_->OpenFile(path));
   if (open_result_ == OpenResult::Opened) ScanForSignatures(kEdgePagesSearchedOnOpening);

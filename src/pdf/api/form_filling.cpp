@@ -14,6 +14,7 @@ constexpr uint32_t kFieldColor = 0x86B5FF, kRequiredFieldColor = 0x0062FF;
 constexpr uint8_t kHighlightAlpha = 102;
 
 std::shared_ptr<CPDFDoc_Environment> MakeEnvironment(CVQZ_PDFDocument& document, FormHost& host) {
+  if (!document.GetDocument()) return nullptr;
   const CVQZ_PDFDocLoader* const loader = CVQZ_PDFDocLoader::Of(*document.GetDocument());
   CPDFXFA_Document* const xfa = loader && document.IsXfaDocument() ? loader->GetXfaDocument() : nullptr;
   auto environment = std::make_shared<CPDFDoc_Environment>(*document.GetDocument(), xfa, host);
