@@ -216,7 +216,17 @@ class Application {
   }
   bool Undo() {
     const pdf::EventScope event;
+    Editing().LeaveList();  // a list stores its choice only then
     return changes_.Undo();
+  }
+  // Reads what the page says now. A paragraph that somebody has clicked into is missing from it until the
+  // edited pages are written.
+  void ReadPage() {
+    const pdf::EventScope event;
+    if (!Content() || !FormFillEnvGetEditManager(*environment_).WriteEditedPages()) return;
+    CJXQPDF_TextPage text(Content());
+    text.ExtractPage();
+    std::printf("page says: %s\n", Utf16ToUtf8String(text.GetRangeText(0, pdf::kToTheEnd)).c_str());
   }
 
   bool Save(const char* path) {
@@ -283,6 +293,7 @@ bool TypeAndSave(const char* path, CJXQ_PointF at, std::string_view text, const 
   application.Type(CJXQ_WideString::FromUTF8(text) + u"?");
   application.Show();
   if (application.Undo()) application.Show();
+  application.ReadPage();
   application.DoubleClick(at);
   application.Show();
   return application.Save(output);

@@ -19,7 +19,9 @@ struct HeaderFooterTextItem {
   std::u16string text = {};
   int number_format = 0;  // 0 to 14
   int date_format = 0;    // 0 to 22
-  int number_offset = 1;  // the number of the first page
+  // The number of the first page that gets the text. For even pages alone that is 2, unless the page range
+  // names its first page.
+  int number_offset = 1;
   NumberFormatter number_formatter = {};
 };
 

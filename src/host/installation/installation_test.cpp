@@ -103,7 +103,7 @@ TEST(Installation, LetsAnotherProgramCallTheEngine) {
   const std::string typed = run("prefix/bin/pdfhost text typed.pdf").output;
   EXPECT_NE(typed.find("Zebu"), std::string::npos) << typed;
   EXPECT_EQ(typed.find("?"), std::string::npos) << "was undone";
-  for (const std::string shown : {", caret at ", ", 1 texts selected\n"})
+  for (const std::string shown : {", caret at ", "Zebu", ", 1 texts selected\n"})
     EXPECT_NE(tour.output.find(shown), std::string::npos) << tour.output;
 
   // A field that calculates with a script of the document, over an XFA form that gets the values, too.

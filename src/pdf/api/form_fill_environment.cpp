@@ -296,8 +296,9 @@ void FormFillEnvironment::Print(const pdf::PrintJob& job) {
 
 // ---- What nobody serves ----
 
-// These end in the log, or with the application's own dialog. Nothing else leaves the document. Files are
-// neither opened nor created, since a path may be a script's own; that of a chosen file is only told.
+// These end on the standard error, or with the application's own dialog. Nothing else leaves the document.
+// Files are neither opened nor created, since a path may be a script's own; that of a chosen file is only
+// told.
 bool FormFillEnvironment::Permits(pdf::OutsideAccess access, std::u16string_view) {
   using enum pdf::OutsideAccess;
   return access == OpenUrl || access == Launch || access == Mail || access == Print;

@@ -1,7 +1,8 @@
 #pragma once
 
 // How notes look that are typed on a page, by the name of their kind: what the user has chosen for one holds
-// for the next, in all documents.
+// for the next, in all documents. The kinds are "FreeText" and "FreeTextCallout". Until the application has
+// set their styles, new notes have neither frame nor colour.
 
 #include <cstdint>
 #include <string>

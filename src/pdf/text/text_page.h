@@ -62,7 +62,8 @@ struct FontAndColor {
 
 }  // namespace pdf
 
-// The text of a parsed page in reading order, and where each character stands.
+// The text of a parsed page in reading order, and where each character stands. A paragraph that somebody has
+// clicked into is missing until CJXQPDF_EditManager::WriteEditedPages has been called.
 //
 //   CJXQPDF_TextPage text(&page);
 //   text.ExtractPage();

@@ -25,7 +25,8 @@ inline constexpr int kFromTheEnd = -1;
 
 }  // namespace pdf
 
-// Finds a phrase in the text of a page, across line ends and hyphens. The text page must outlive it.
+// Finds a phrase in the text of a page, across line ends and hyphens. The text page must outlive it, and
+// knows nothing of a paragraph in use: see there.
 //
 //   CJXQPDF_TextPageFind find(text_page);
 //   find.StartSearch(u"two words");
