@@ -169,8 +169,11 @@ void ObjectLoan::DrawingOrder::InsertBeside(Objects objects,
   const std::unordered_set<const CJXQPDF_PageObject*> sought(neighbours.begin(), neighbours.end());
   const auto is_sought = [&](const Entry& entry) { return sought.contains(entry.object); };
   auto place = std::ranges::find_if(entries_, is_sought);
-  if (above && place != entries_.end())
-    place = std::find_if(entries_.rbegin(), entries_.rend(), is_sought).base();
+  if (place != entries_.end()) {
+    if (above) place = std::find_if(entries_.rbegin(), entries_.rend(), is_sought).base();
+    // The next stand-ins of a text come right above what it has lent.
+    while (!above && place != entries_.begin() && std::prev(place)->state != State::Shown) --place;
+  }
   size_t index = CountShownBelow(place);
   std::vector<Entry> inserted;
   for (auto& object : objects) {
@@ -220,11 +223,12 @@ void ObjectLoan::DrawingOrder::RaiseHidden(const Objects& objects, const Objects
   const auto lent = AddressesOf(borrowed);
   std::vector<Cover> covers;
   std::unordered_map<const CJXQPDF_PageObject*, size_t> entry_of;
-  size_t covers_below = 0;  // the topmost borrowed object
+  size_t topmost_lent = 0, covers_below = 0;
   for (size_t i = 0; i < entries_.size(); ++i) {
     const CJXQPDF_PageObject* const object = entries_[i].object;
     if (lent.contains(object)) {
       entry_of.emplace(object, i);
+      topmost_lent = i;
       covers_below = covers.size();
     } else if (entries_[i].state == State::Shown && !entry_of.empty() && IsOpaque(*object)) {
       covers.push_back({i, object});
@@ -232,35 +236,42 @@ void ObjectLoan::DrawingOrder::RaiseHidden(const Objects& objects, const Objects
   }
   if (covers.empty()) return;
   if (was_moved) covers_below = covers.size();
+  const Cover* topmost = nullptr;
   for (const auto& object : objects) {
     const auto place = places.find(object.get());
     const auto entry = place == places.end() ? entry_of.end() : entry_of.find(place->second);
-    if (entry == entry_of.end()) continue;
-    if (const auto* const cover = FindWhatHides(*object, entry->second, covers, covers_below))
-      place->second = cover;
+    // Text that was turned is made anew, above all that it replaces.
+    if (entry == entry_of.end() && !was_moved) continue;
+    const Cover* const cover =
+        FindWhatHides(*object, entry == entry_of.end() ? topmost_lent : entry->second, covers, covers_below);
+    if (!cover) continue;
+    if (!was_moved) place->second = cover->object;
+    if (!topmost || cover->entry > topmost->entry) topmost = cover;
   }
+  // The letters of a text that was moved stay in their order.
+  if (!was_moved || !topmost) return;
+  for (const auto& object : objects) places[object.get()] = topmost->object;
 }
 
 // Returns the topmost cover that newly hides the object in the place of the old one, or null. Above the
 // topmost of the borrowed objects only the grounds of other texts count: what lies there over the text may be
 // meant to hide it.
-const CJXQPDF_PageObject* ObjectLoan::DrawingOrder::FindWhatHides(const CJXQPDF_PageObject& object,
-                                                                  size_t old_entry,
-                                                                  std::span<const Cover> covers,
-                                                                  size_t covers_below) const {
+const ObjectLoan::DrawingOrder::Cover* ObjectLoan::DrawingOrder::FindWhatHides(
+    const CJXQPDF_PageObject& object, size_t old_entry, std::span<const Cover> covers,
+    size_t covers_below) const {
   const CJXQ_FloatRect &box = object.GetPaintedBox(), &old_box = entries_[old_entry].object->GetPaintedBox();
-  const CJXQPDF_PageObject* topmost = nullptr;
+  const Cover* topmost = nullptr;
   for (size_t i = 0; i < covers.size(); ++i) {
     const Cover& cover = covers[i];
     const CJXQ_FloatRect& cover_box = cover.object->GetPaintedBox();
     if (cover.entry < old_entry || HiddenHeight(box, cover_box) == 0) continue;
     const bool is_newly_hidden = IsNewlyHidden(object, old_box, cover_box);
     if (i < covers_below) {
-      if (is_newly_hidden) topmost = cover.object;
+      if (is_newly_hidden) topmost = &cover;
     } else if (!object.IsText() || (!is_newly_hidden && IsOnOneLine(cover_box, box))) {
       break;
     } else if (is_newly_hidden && IsGroundWithRoom(cover.entry, box)) {
-      topmost = cover.object;
+      topmost = &cover;
     }
   }
   return topmost;

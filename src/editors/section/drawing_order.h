@@ -33,8 +33,8 @@ class ObjectLoan::DrawingOrder {
   using PlaceOf = std::unordered_map<const CJXQPDF_PageObject*, const CJXQPDF_PageObject*>;
 
   // Puts those on the page that have a place, and returns the others. What would newly be hidden there comes
-  // above that which hides it, as long as this lies below the topmost of the borrowed objects, or the text
-  // was moved there.
+  // above that which hides it, as long as this lies below the topmost of the borrowed objects. A text that
+  // was moved there comes above it as a whole, and wherever it lies.
   Objects InsertInPlaces(Objects objects, PlaceOf places, const Objects& borrowed, bool was_moved);
 
   // See ObjectLoan::KeepPlace and PutBack.
@@ -68,8 +68,8 @@ class ObjectLoan::DrawingOrder {
   bool IsUpToDate() const;
   size_t CountShownBelow(std::vector<Entry>::const_iterator place) const;  // so many are on the page
   void RaiseHidden(const Objects& objects, const Objects& borrowed, bool was_moved, PlaceOf& places) const;
-  const CJXQPDF_PageObject* FindWhatHides(const CJXQPDF_PageObject& object, size_t old_entry,
-                                          std::span<const Cover> covers, size_t covers_below) const;
+  const Cover* FindWhatHides(const CJXQPDF_PageObject& object, size_t old_entry,
+                             std::span<const Cover> covers, size_t covers_below) const;
   bool IsGroundWithRoom(size_t entry, const CJXQ_FloatRect& box) const;
 
   static constexpr char kKey = 0;

@@ -113,14 +113,15 @@ TEST(ObjectLoan, NewContentIsNotHiddenByTheGroundOfAnotherRow) {
   };
   const struct {
     float bottom;
-    bool is_second_lent, is_above, was_moved = false;
+    bool is_second_lent, is_above, was_moved = false, has_place = true;
   } cases[] = {{20, true, false},
                {17, true, true},
                {10, true, true},
                {20, false, false},
                {17, false, true},
                {10, false, false},
-               {10, false, true, /*was_moved=*/true}};
+               {10, false, true, /*was_moved=*/true},
+               {10, false, true, /*was_moved=*/true, /*has_place=*/false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.bottom << " " << c.is_second_lent);
     CJXQPDF_Page page;
@@ -138,10 +139,46 @@ TEST(ObjectLoan, NewContentIsNotHiddenByTheGroundOfAnotherRow) {
     ObjectLoan::Objects stand_ins;
     stand_ins.push_back(text_at(c.bottom));
     const CJXQPDF_PageObject* const text = stand_ins[0].get();
-    loan.SetStandIns(std::move(stand_ins), {texts[0]});
+    loan.SetStandIns(std::move(stand_ins), ObjectLoan::Places(c.has_place ? 1 : 0, texts[0]));
     loan.ShowStandIns(page, c.was_moved);
     EXPECT_EQ(page.GetObjectIndex(text) > page.GetObjectIndex(second_ground), c.is_above);
   }
+}
+
+// Only the first letter comes to lie on the ground, which the page draws last.
+TEST(ObjectLoan, LettersOfATextThatWasMovedKeepTheirOrder) {
+  const auto letters_at = [](float bottom) {
+    ObjectLoan::Objects letters;
+    for (const float left : {0.0f, 10.0f}) {
+      letters.push_back(std::make_unique<CJXQPDF_TextObject>());
+      letters.back()->SetPaintedBox({left, left + 10, bottom, bottom + 8});
+    }
+    return letters;
+  };
+  CJXQPDF_Page page;
+  for (auto& letter : letters_at(20)) page.AppendObject(std::move(letter));
+  auto ground = std::make_unique<CJXQPDF_PathObject>();
+  ground->fill_rule = pdf::FillRule::Winding;
+  ground->SetPaintedBox({0, 10, 0, 10});
+  page.AppendObject(std::move(ground));
+  const std::array texts{page.GetObjectAtIndex(0), page.GetObjectAtIndex(1)};
+  ObjectLoan loan;
+  loan.Take(page, texts);
+  loan.SetStandIns(letters_at(0), {texts[0], texts[1]});
+  loan.ShowStandIns(page, /*was_moved=*/true);
+  EXPECT_LT(page.GetObjectIndex(loan.GetStandIns()[0]), page.GetObjectIndex(loan.GetStandIns()[1]));
+}
+
+TEST(ObjectLoan, WhatGoesBelowNewContentStaysBelowTheNext) {
+  LoanPage page("abc");
+  ObjectLoan loan = page.Lend("b");
+  loan.SetStandIns(LettersOff("1"));
+  loan.ShowStandIns(page);
+  const CJXQPDF_PageObject* const beside[] = {loan.GetStandIns()[0]};
+  ObjectLoan::PutBeside(page, LettersOff("X"), beside, /*above=*/false);
+  loan.SetStandIns(LettersOff("2"));
+  loan.ShowStandIns(page);
+  EXPECT_EQ(page.Letters(), "aX2c");
 }
 
 TEST(ObjectLoan, NewContentOfNeighboursKeepsTheirOrder) {
