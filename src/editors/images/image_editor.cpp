@@ -37,8 +37,8 @@ bool CJXQPDF_ImageEditor::ExecuteCommand(Handle* handle, const editors::EditComm
        }},
       {step::kFlip, [](Editor& editor, Handle* h,
                        const Record& r) { return editor.Flip(h, r.flip_vertically, Undoable::Yes); }},
-      {step::kDelete, [](Editor& editor, Handle* h,
-                         const Record&) { return editor.Delete(h, /*mark=*/false, Undoable::Yes); }},
+      {step::kDelete,
+       [](Editor& editor, Handle* h, const Record&) { return editor.DeleteObject(h, /*flag=*/false); }},
       {step::kReplace,
        [](Editor& editor, Handle* h, const Record& r) {
          return editor.ReplaceImage(h, r, /*keep_opacity=*/false, Undoable::Yes);

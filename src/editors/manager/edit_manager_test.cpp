@@ -316,11 +316,11 @@ TEST(EditManager, WhatWasDeletedComesBackToItsPlace) {
   EXPECT_EQ(session.Content(), untouched);
 }
 
-TEST(EditManager, KeysDeletePicturesButNoScannedPage) {
+TEST(EditManager, PicturesAreChangedAndDeletedButNoScannedPage) {
   const struct {
     const char* what;
     std::string_view size, text;
-    bool is_deleted;
+    bool may_change;
   } cases[] = {
       {"a scan with its words", "200 0 0 200 0 0", "3 Tr (Over the hills) Tj", false},
       {"a picture below text", "200 0 0 200 0 0", "(Over the hills) Tj", true},
@@ -339,8 +339,16 @@ TEST(EditManager, KeysDeletePicturesButNoScannedPage) {
       EditSession session(EditSession::File{pdf.Build()});
       session.Click({100, 100});
       EXPECT_EQ(session.selected, pdf::SelectionKind::Image);
+      CJXQPDF_EditHandle* const image = session.manager().GetFocusHandle();
+      IJXQPDF_EditorBase& editor = *session.manager().GetEditorOf(image);
+      const CJXQ_FloatRect rect = image->GetObjectRect(), other{40, 80, 40, 80};
+      constexpr auto kUndoable = editors::Undoable::Yes;
+      EXPECT_EQ(editor.Flip(image, /*vertical=*/true, kUndoable), c.may_change);
+      EXPECT_EQ(editor.Rotate(image, 90, rect, {}, /*bind_to_table=*/true, kUndoable), c.may_change);
+      EXPECT_EQ(editor.Resize(image, rect, other, /*bind_to_table=*/true, kUndoable), c.may_change);
+      EXPECT_EQ(editor.Move(image, rect, /*bind_to_table=*/true, kUndoable), c.may_change);
       session.view.OnKeyDown(key, pdf::kCtrlKey);
-      EXPECT_EQ(session.page().CountObjects(), c.is_deleted ? 1U : 2U);
+      EXPECT_EQ(session.page().CountObjects(), c.may_change ? 1U : 2U);
     }
   }
 }

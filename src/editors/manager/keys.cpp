@@ -6,10 +6,8 @@
 
 #include "base/utf8.h"
 #include "editors/manager/edit_manager.h"
-#include "editors/section/page_content.h"
-#include "pdf/page/form_object.h"
+#include "editors/objects/scanned_page.h"
 #include "pdf/page/page.h"
-#include "pdf/page/text_object.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 
@@ -32,37 +30,6 @@ bool IsPlainPaste(pdf::EventFlags flags) {
 int TurnArrowKey(int arrow, float page_rotation) {
   const int quarters = (4 - static_cast<int>(page_rotation / 90 + 0.5f) % 4) % 4;
   return key::kLeft + (arrow - key::kLeft + quarters) % 4;
-}
-
-// `unseen` are the letters that were read from a picture, and stand there for the search.
-void CountLetters(const CJXQPDF_PageObjects& owner, int& seen, int& unseen) {
-  for (const auto& object : owner.GetObjects()) {
-    if (const CJXQPDF_FormObject* const form = object->AsForm(); form && form->form)
-      CountLetters(*form->form, seen, unseen);
-    const CJXQPDF_TextObject* const text = object->AsText();
-    if (!text || text->text_state.IsNull()) continue;
-    (editors::IsUnseenText(*text) ? unseen : seen) += text->CountChars();
-  }
-}
-
-// Who clicks on a word of a scanned page has selected the picture that is the whole page.
-bool IsScannedPage(const CJXQPDF_EditHandle& handle) {
-  constexpr float kMostOfPage = 0.5f;
-  const CJXQPDF_Page* const page = handle.GetPDFPage();
-  if (!handle.IsImageHandle() || !page) return false;
-  const CJXQ_FloatRect& whole = page->GetBBox();
-  CJXQ_FloatRect shown = handle.GetObjectRect();
-  shown.Intersect(whole);
-  if (shown.Width() * shown.Height() < kMostOfPage * whole.Width() * whole.Height()) return false;
-  int seen = 0, unseen = 0;
-  CountLetters(*page, seen, unseen);
-  return unseen > seen;
-}
-
-bool HoldsScannedPage(const CJXQPDF_EditHandle& selection) {
-  if (!selection.IsMixedHandle()) return IsScannedPage(selection);
-  return std::ranges::any_of(static_cast<const CJXQPDF_MixedEditHandle&>(selection).GetMembers(),
-                             [](const auto& member) { return IsScannedPage(*member); });
 }
 
 }  // namespace
@@ -199,10 +166,8 @@ bool CJXQPDF_EditManager::OnKeyOnObject(CPDFSDK_ViewPage& page, Handle& focus, i
                                         pdf::EventFlags flags) {
   if (drag_ != editors::DragKind::None && key_code != key::kEscape) return false;
   IJXQPDF_EditorBase& editor = *GetEditorOf(&focus);
-  if ((key_code == key::kDelete || key_code == 'X') && HoldsScannedPage(focus)) {
-    GetEnvironment().GetHost().HostNotifyUnsupported(pdf::UnsupportedEdit::ScannedText);
+  if ((key_code == key::kDelete || key_code == 'X') && editors::RefusesScannedPage(editor, focus))
     return false;
-  }
   switch (key_code) {
     case key::kBackSpace:
       if (focus.IsTableHandle() && MayModify()) editor.OnBackDelete(&focus);

@@ -6,6 +6,7 @@
 #include "editors/manager/edit_manager.h"
 #include "editors/objects/object_change.h"
 #include "editors/objects/placement.h"
+#include "editors/objects/scanned_page.h"
 #include "editors/objects/shared_resources.h"
 #include "editors/undo/object_undo.h"
 #include "editors/undo/selection_undo.h"
@@ -53,6 +54,7 @@ bool IJXQPDF_EditorBase::Move(Handle* handle, const CJXQ_FloatRect& target, bool
                               Undoable undoable) {
   ObjectChange change(*this, handle, undoable);
   if (!change) return false;
+  if (undoable == Undoable::Yes && editors::RefusesScannedPage(*this, *handle)) return false;
   ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   const std::optional<CJXQ_PointF> offset = MeasureOffset(handle, target);
@@ -78,6 +80,7 @@ bool IJXQPDF_EditorBase::Resize(Handle* handle, const CJXQ_FloatRect& from, cons
                                 bool bind_to_table, Undoable undoable) {
   ObjectChange change(*this, handle, undoable);
   if (!change || from.IsEmpty() || !handle->GetPDFPage()) return false;
+  if (undoable == Undoable::Yes && editors::RefusesScannedPage(*this, *handle)) return false;
   ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   if (!editors::TransformOnPage(*handle, ScaleOnto(handle->GetObjectRect(), to))) return false;
@@ -103,6 +106,7 @@ bool IJXQPDF_EditorBase::Rotate(Handle* handle, float degrees, const CJXQ_FloatR
                                 const CJXQ_FloatRect&, bool bind_to_table, Undoable undoable) {
   ObjectChange change(*this, handle, undoable);
   if (!change || !handle->GetPDFPage()) return false;
+  if (undoable == Undoable::Yes && editors::RefusesScannedPage(*this, *handle)) return false;
   ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   const CJXQ_PointF pivot =
@@ -124,6 +128,7 @@ bool IJXQPDF_EditorBase::Rotate(Handle* handle, float degrees, const CJXQ_FloatR
 bool IJXQPDF_EditorBase::Flip(Handle* handle, bool vertical, Undoable undoable) {
   ObjectChange change(*this, handle, undoable);
   if (!change || !handle->GetPDFPage() || !handle->GetPageObject()) return false;
+  if (undoable == Undoable::Yes && editors::RefusesScannedPage(*this, *handle)) return false;
   ObjectState before = ObjectState::Of(*handle);
   editors::GiveOwnForm(*this, *handle);
   const CJXQ_PointF centre =
@@ -167,7 +172,8 @@ bool IJXQPDF_EditorBase::ChangeLayer(Handle* handle, editors::LayerMove move) {
 }
 
 bool IJXQPDF_EditorBase::DeleteObject(Handle* handle, bool) {
-  return Delete(handle, /*mark=*/false, Undoable::Yes);
+  return handle && !editors::RefusesScannedPage(*this, *handle) &&
+         Delete(handle, /*mark=*/false, Undoable::Yes);
 }
 
 bool IJXQPDF_EditorBase::DeleteHandle(Handle* handle, bool flag) {

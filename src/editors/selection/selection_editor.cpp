@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editors/manager/edit_manager.h"
+#include "editors/objects/scanned_page.h"
 #include "editors/section/turned_box.h"
 #include "editors/selection/spacing.h"
 #include "editors/text/text_undo.h"
@@ -215,7 +216,7 @@ bool CJXQPDF_MixedEditor::FinishDrag(CJXQPDF_MixedEditHandle& selection, DragKin
   const CJXQ_FloatRect before = selection.GetObjectRect();
   const bool has_moved = kind == DragKind::Rotate ? !editors::IsNearZero(rotation_)
                                                   : DiffersInAnEdge(outlines_.back().rect, before);
-  if (members.empty() || !has_moved) return false;
+  if (members.empty() || !has_moved || editors::RefusesScannedPage(*this, selection)) return false;
 
   Change change(*this, selection);
   change.ForMembers(members, [&](const Member& member) {
@@ -421,6 +422,7 @@ bool CJXQPDF_MixedEditor::DeleteObject(Handle* handle, bool /*flag*/) {
   if (!selection) return false;
   const std::vector<Member> members = MembersByLayer(*selection);
   if (members.empty()) return true;
+  if (editors::RefusesScannedPage(*this, *selection)) return false;
   {
     Change change(*this, *selection);
     const CJXQ_FloatRect rect = selection->GetObjectRect();
