@@ -19,6 +19,7 @@ struct LineOfText {
   std::vector<uint32_t> marks;
   float font_size = 0;  // the largest
   CJXQ_PointF begin;    // of its baseline, where it is read from
+  float end = 0;        // where its last letter ends
   bool runs_to_left = false;
   std::optional<float> number_end;  // of one that it begins with
 };
@@ -43,6 +44,7 @@ std::vector<LineOfText> LinesOf(CJXQPDF_VariableText& text, WordMarks& marks) {
     // Lines further in than others are as wide as these, if they run to the left.
     const float right = std::max(head_end, std::ranges::max(words | std::views::transform(end_of)));
     ended.begin = {ended.runs_to_left ? right : line->x, line->y};
+    ended.end = ended.runs_to_left ? std::ranges::min(words, {}, &CJXQPVT_Word::x).x : right;
     if (!ended.runs_to_left) ended.number_end = EndOfFirstNumber(words);
     words.clear();
   };
@@ -68,7 +70,8 @@ std::vector<LineOfText> LinesOf(CJXQPDF_VariableText& text, WordMarks& marks) {
   return lines;
 }
 
-// Discs, squares, ticks and small pictures. The number of an item may stand on them.
+// Discs, squares, ticks and small pictures. The number of an item may stand on them, but not all of a line:
+// that is its ground.
 bool IsBulletOf(const LineOfText& line, const CJXQ_FloatRect& shape) {
   constexpr float kSmallest = 0.15f, kLargest = 1.5f, kFarthest = 3, kWithin = 0.5f;  // in font sizes
   constexpr float kLongest = 2;                       // for its other side; rules and dashes are longer
@@ -76,6 +79,8 @@ bool IsBulletOf(const LineOfText& line, const CJXQ_FloatRect& shape) {
   const float size = line.font_size, shorter = std::min(shape.Width(), shape.Height()),
               longer = std::max(shape.Width(), shape.Height());
   if (shorter < kSmallest * size || longer > kLargest * size || longer > kLongest * shorter) return false;
+  const auto [first, last] = std::minmax(line.begin.x, line.end);
+  if (shape.left < first && last < shape.right) return false;
   const CJXQ_PointF centre = shape.Center();
   const float before = line.runs_to_left ? centre.x - line.begin.x : line.begin.x - centre.x;
   return std::abs(centre.y - line.begin.y - kMiddle * size) < kOffMiddle * size && before > -kWithin * size &&

@@ -162,6 +162,19 @@ TEST_P(GrowingText, NumbersOnDrawnBulletsAreCountedOn) {
   EXPECT_EQ(text_of_page(), u"1Cows2Goats3/12");
 }
 
+// It moves down while the cell above grows, and is clicked there.
+TEST_P(GrowingText, TheGroundOfASingleDigitIsNoBullet) {
+  Open(
+      "40 180 m 380 180 l S 40 118 m 380 118 l S 120 230 m 120 93 l S 260 230 m 260 93 l S "
+      "BT /F 11 Tf 128 188.5 Td (All) Tj ET BT /F 11 Tf 268 188.5 Td (Mr Otto) Tj ET "
+      "1 1 .3 rg 47 147 8 13 re f 0 g BT /F 11 Tf 48 150 Td (3) Tj ET");
+  host->Click(0, {300, 192});
+  host->Type(u" and whoever else has time in the morning before school begins,");
+  host->Click(0, {52, 118});
+  while (host->Undo()) continue;
+  EXPECT_NEAR(BoxesOfShapes().back().bottom, 147, 0.1);
+}
+
 TEST_P(GrowingLine, BulletsBelongToTheTextBehindThem) {
   Open("BT /F 10 Tf 50 500 Td (\\225) Tj 20 0 Td (Hills) Tj -20 -14 Td (\\225) Tj 20 0 Td (Cows) Tj ET");
   host->Click(0, {80, 503});
