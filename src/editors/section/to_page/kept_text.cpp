@@ -300,25 +300,37 @@ std::vector<float> FindShifts(const Keeper& keeper, std::span<const CJXQPVT_Word
   return shifts;
 }
 
-// A new word stands for the next letter that has gone, or, at the start of a line, before the next one.
+// A word that was only formatted stands for its own letter. A new one stands for the next letter that has
+// gone, or, at the start of a line, before the next one; else it goes with the word before it.
 std::vector<const CJXQPDF_TextObject*> FindPartners(const CJXQPDF_PageSectionEdit& section,
                                                     std::span<const CJXQPVT_Word> words,
                                                     std::span<const int> text_of) {
   const PageGlyphs& page_glyphs = section.GetPageGlyphs();
   std::unordered_set<const CJXQPDF_PageObject*> present;  // the others may be gone for good
   for (const auto& object : section.GetReplacedObjects()) present.insert(object.get());
-  std::unordered_set<const PageGlyph*> kept;
+  std::unordered_map<const PageGlyph*, size_t> left;  // the words that the letters have
   for (size_t i = 0; i < words.size(); ++i)
-    if (text_of[i] >= 0) kept.insert(page_glyphs.Find(words[i]));
+    if (text_of[i] >= 0) left.emplace(page_glyphs.Find(words[i]), i);
+  for (size_t i = 0; i < words.size(); ++i) {
+    const PageGlyph* const glyph = page_glyphs.Find(words[i]);
+    if (glyph && present.contains(glyph->text) && words[i].character == glyph->opened.character)
+      left.emplace(glyph, i);  // copies are new text
+  }
   const std::span<const PageGlyph> glyphs = page_glyphs.GetAll();
   std::vector<const CJXQPDF_TextObject*> partners(words.size());
-  size_t next = 0;  // behind the last glyph that is kept
+  size_t next = 0;  // behind the last glyph that is left
   for (size_t i = 0; i < words.size(); ++i) {
-    if (text_of[i] >= 0) next = page_glyphs.Find(words[i]) - glyphs.data() + 1;
+    if (i > 0) partners[i] = partners[i - 1];
+    const auto own = left.find(page_glyphs.Find(words[i]));
+    if (own != left.end() && own->second == i) {
+      next = own->first - glyphs.data() + 1;
+      partners[i] = own->first->text;
+      continue;
+    }
     while (next < glyphs.size() && !glyphs[next].text) ++next;  // blanks between lines
     if (next == glyphs.size() || !present.contains(glyphs[next].text)) continue;
     const bool begins_line = i == 0 || !AreOnOneLine(words[i - 1], words[i]);
-    if (begins_line || !kept.contains(&glyphs[next])) partners[i] = glyphs[next].text;
+    if (begins_line || !left.contains(&glyphs[next])) partners[i] = glyphs[next].text;
   }
   return partners;
 }

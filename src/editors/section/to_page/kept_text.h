@@ -40,8 +40,7 @@ class KeptTexts {
   int TextOf(size_t word) const { return text_of_[word]; }
   // How far from its place a new word has to stand to be beside the letters that were there.
   float ShiftOf(size_t word) const { return shifts_[word]; }
-  // The text of the page whose place in the document's structure a new word takes, or null if that is the one
-  // before it.
+  // The text of the page whose place in the document's structure the word takes. Null if there is none.
   const CJXQPDF_TextObject* PartnerOf(size_t word) const { return partners_[word]; }
   // In the order in which the page has drawn them.
   std::vector<KeptText>& GetTexts() { return texts_; }

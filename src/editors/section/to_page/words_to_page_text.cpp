@@ -58,6 +58,15 @@ const CJXQPDF_TextObject* FirstTextOf(const TextBoxBlock& block) {
   return block.lines.empty() || block.lines[0].objects.empty() ? nullptr : block.lines[0].objects[0]->object;
 }
 
+// Whether both belong to the same element of the document's structure.
+bool HaveSameMarks(const CJXQPDF_TextObject* a, const CJXQPDF_TextObject* b) {
+  if (a == b || !a || !b) return a == b;
+  const CJXQPDF_ContentMarks marks = editors::MarksWithoutText(*a), others = editors::MarksWithoutText(*b);
+  return std::ranges::equal(marks.GetItems(), others.GetItems(), {},
+                            &CJXQPDF_MarkedContentItem::GetProperties,
+                            &CJXQPDF_MarkedContentItem::GetProperties);
+}
+
 CJXQ_FloatRect UnderlineOf(const CJXQPVT_Word& word) { return pdf::GetUnderlineRect(word, 0.05f); }
 
 // Makes the page objects of a section's words, line by line.
@@ -163,7 +172,9 @@ class PageTextMaker {
   bool MakeTexts(Run part, Converter::Objects& texts) {
     bool is_shown = false;
     const auto have_same_text = [&](const CJXQPVT_Word& a, const CJXQPVT_Word& b) {
-      return kept_.TextOf(IndexOf(a)) == kept_.TextOf(IndexOf(b));
+      return kept_.TextOf(IndexOf(a)) == kept_.TextOf(IndexOf(b)) &&
+             (kept_.TextOf(IndexOf(a)) >= 0 ||
+              HaveSameMarks(kept_.PartnerOf(IndexOf(a)), kept_.PartnerOf(IndexOf(b))));
     };
     for (const Run piece : editors::RunsOf(part, have_same_text)) {
       const int known = kept_.TextOf(IndexOf(piece[0]));
