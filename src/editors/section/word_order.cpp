@@ -8,6 +8,7 @@
 #include "base/function_ref.h"
 #include "base/text/unicode_classes.h"
 #include "base/text/unicode_properties.h"
+#include "base/text/writing_habits.h"
 #include "base/utf8.h"
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/reading_order.h"
@@ -83,7 +84,12 @@ void SortLines(TextBoxBlock& block) {
   };
   for (auto begin = block.lines.begin(); begin != block.lines.end();) {
     auto end = begin + 1;
-    while (end != block.lines.end() && shares_row(*(end - 1), *end)) ++end;
+    // The boxes of lines below each other overlap, too, where a font calls itself very tall.
+    const auto lies_above = [&](const TextBoxLine& part) {
+      return part.rect.HorizontalOverlapAtLeast(end->rect, 0.5f);
+    };
+    while (end != block.lines.end() && shares_row(*(end - 1), *end) && std::none_of(begin, end, lies_above))
+      ++end;
     std::stable_sort(begin, end,
                      [](const TextBoxLine& a, const TextBoxLine& b) { return a.rect.left < b.rect.left; });
     begin = end;
@@ -254,7 +260,12 @@ std::u16string TextOf(const Words& words) {
 }
 
 void MirrorRtlRuns(Words& words, CJXQPDF_Text_Layout::Paragraph direction) {
-  const std::u16string meant = CJXQPDF_Text_Layout::TurnBrackets(TextOf(words), direction);
+  std::u16string shown = TextOf(words);
+  if (std::ranges::none_of(shown, IsRightToLeftChar)) return;
+  const std::vector<bool> named_as_meant = base::FindNamedAsMeant(std::u32string(shown.begin(), shown.end()));
+  for (size_t i = 0; i < shown.size(); ++i)
+    if (named_as_meant[i]) shown[i] = static_cast<char16_t>(MirroredChar(shown[i]));
+  const std::u16string meant = CJXQPDF_Text_Layout::TurnBrackets(shown, direction);
   for (size_t i = 0; i < words.size(); ++i) {
     if (words[i].code_point == words[i].character) words[i].code_point = meant[i];
     words[i].character = meant[i];

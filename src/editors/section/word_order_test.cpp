@@ -54,4 +54,27 @@ TEST(WordOrder, LettersOfTwoWordsStayWhole) {
   EXPECT_EQ(editors::TextOf(words), base + upper + lower);
 }
 
+// Seen from the left, both lines show the brackets around the Latin word.
+TEST(WordOrder, BracketsAreReadAlikeWhetherNamedByLookOrMeaning) {
+  for (const std::u16string_view shown : {u"םלועל (API) םולש", u"םלועל )API( םולש"}) {
+    std::vector<CJXQPVT_Word> words;
+    for (const char16_t letter : shown) words.push_back({.character = letter, .code_point = letter});
+    editors::MirrorRtlRuns(words, CJXQPDF_Text_Layout::Paragraph::RightToLeft);
+    EXPECT_EQ(editors::TextOf(words), u"םלועל )API( םולש");
+  }
+}
+
+// The boxes of fonts that call themselves very tall overlap.
+TEST(WordOrder, WhatLiesBelowALineIsNoPartOfIt) {
+  const CJXQ_FloatRect title{20, 100, 80, 110};
+  for (const bool is_below : {true, false}) {
+    TextBoxBlock block;
+    block.lines.resize(2);
+    block.lines[0].rect = title;
+    block.lines[1].rect = {2, is_below ? 90.0f : 18.0f, 72, 92};
+    editors::SortLines(block);
+    EXPECT_EQ(block.lines[0].rect == title, is_below);
+  }
+}
+
 }  // namespace

@@ -241,6 +241,25 @@ TEST(FontMap, ASubsetShowsOnlyItsOwnLetters) {
   EXPECT_GT(fonts.GetCharFontIndex(U'd', FontCharset::kDefault, 0), 0);
 }
 
+// Documents with right-to-left text may call the glyph of "(" the other bracket.
+TEST(FontMap, BracketsLookAsTypedWhereTheDocumentNamesThemByWhatTheyMean) {
+  test::TestDocument document;
+  const auto add = [&](base::ByteSpan data) {
+    return document.Add(NewPdfStream(base::ToBytes(data)))->GetObjNum();
+  };
+  CJXQ_Font face;
+  face.LoadSubstitute({.name = u"Liberation Sans"});
+  const auto font = test::ParseDictionary(
+      "<</Type/Font/Subtype/TrueType/BaseFont/Arial/Encoding/WinAnsiEncoding/FontDescriptor<</Flags 32>>>>");
+  font->GetDictFor("FontDescriptor")->SetReferenceFor("FontFile2", document.get(), add(face.GetFontData()));
+  font->SetReferenceFor("ToUnicode", document.get(),
+                        add(base::AsBytes("1 begincodespacerange <00> <FF> endcodespacerange "
+                                          "2 beginbfchar <28> <0029> <29> <0028> endbfchar")));
+  CPWL_FontMap fonts(*document);
+  const int index = fonts.GetOrAddFont(document->GetDocPageData().GetFont(font.get()));
+  EXPECT_EQ(fonts.GetCharCodeInFont(index, U'('), '(');
+}
+
 // All characters of such a font are as wide as its ideographs, unless it says otherwise.
 TEST(FontMap, LettersWithoutTheirWidthComeFromAnotherFont) {
   for (const bool has_widths : {false, true}) {

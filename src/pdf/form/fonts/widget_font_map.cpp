@@ -9,6 +9,7 @@
 #include "base/text/unicode_classes.h"
 #include "base/utf8.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/edit/text/reading_order.h"
 #include "pdf/font/cmaps/cmap.h"
 #include "pdf/font/cmaps/tounicode_map.h"
 #include "pdf/font/faces/face_names.h"
@@ -101,21 +102,32 @@ uint32_t FindCodeByMeaning(const CJXQPDF_Font& font, char16_t unit) {
   return kNoCharCode;
 }
 
+// Whether the glyph of the code has the character's name, whatever the document calls it.
+bool ShowsGlyphOf(const CJXQPDF_Font& font, uint32_t code, char16_t unit) {
+  if (!font.AsCIDFont()) return font.GetEncodingUnicode(code) == unit;
+  const int glyph = font.GlyphForCharCode(code).index;
+  return glyph > 0 && font.GetFirstFaceCode(glyph) == unit;
+}
+
 // By some fonts' own word, ligatures and small capitals are plain letters too. The letter itself is the code
 // whose glyph has its name.
 uint32_t PlainestCode(const CJXQPDF_Font& font, char16_t unit, uint32_t lowest) {
-  const auto is_named_so = [&](uint32_t code) {
-    if (!font.AsCIDFont()) return font.GetEncodingUnicode(code) == unit;
-    const int glyph = font.GlyphForCharCode(code).index;
-    return glyph > 0 && font.GetFirstFaceCode(glyph) == unit;
-  };
   const CJXQPDF_ToUnicodeMap* const texts = font.GetToUnicodeMap();
-  if (!texts || texts->CountCodesFor(unit) < 2 || is_named_so(lowest)) return lowest;
+  if (!texts || texts->CountCodesFor(unit) < 2 || ShowsGlyphOf(font, lowest, unit)) return lowest;
   for (const uint32_t code : texts->GetCodes()) {
-    if (code != lowest && texts->Lookup(code) == std::u16string_view(&unit, 1) && is_named_so(code))
+    if (code != lowest && texts->Lookup(code) == std::u16string_view(&unit, 1) &&
+        ShowsGlyphOf(font, code, unit))
       return code;
   }
   return lowest;
+}
+
+// Documents with right-to-left text may name its brackets by what they mean: their "(" looks like ")".
+uint32_t CodeThatLooksSo(const CJXQPDF_Font& font, char16_t unit, uint32_t code) {
+  const auto other = static_cast<char16_t>(MirroredChar(unit));
+  if (other == unit || !ShowsGlyphOf(font, code, other)) return code;
+  const uint32_t other_code = font.CharCodeFromUnicode(other);
+  return ShowsGlyphOf(font, other_code, unit) ? other_code : code;
 }
 
 uint32_t FindCode(const CJXQPDF_Font& font, char32_t character) {
@@ -132,7 +144,7 @@ uint32_t FindCode(const CJXQPDF_Font& font, char32_t character) {
   if (HasMeaninglessCodes(font) && !font.HasCodeForUnicode(unit)) return kNoCharCode;
   uint32_t code = font.CharCodeFromUnicode(unit);
   if (code == kNoCharCode || code == 0) code = FindCodeByMeaning(font, unit);
-  if (code != kNoCharCode && code != 0) code = PlainestCode(font, unit, code);
+  if (code != kNoCharCode && code != 0) code = CodeThatLooksSo(font, unit, PlainestCode(font, unit, code));
   const bool is_replacement = code == '?' && character != '?';  // from a national encoding
   const bool is_known = code != kNoCharCode && code != 0 && !is_replacement;
   if (is_known && HasGlyph(font, code, character)) return code;
