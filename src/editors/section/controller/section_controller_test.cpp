@@ -351,22 +351,30 @@ TEST(SectionController, NewWordsHaveThePlaceOfTheOldInTheStructure) {
   }
 }
 
-TEST(SectionController, FormattedWordsKeepTheirPlaceInTheStructure) {
-  SectionSession session(
-      SectionSession::Build("BT /F 12 Tf 14 TL 10 150 Td /P<</MCID 0>>BDC (The hall ) Tj EMC "
-                            "/P<</MCID 1>>BDC (has) Tj EMC T* /P<</MCID 2>>BDC (room for all) Tj EMC ET"));
-  session.Click({11, 153});
-  ASSERT_TRUE(session.controller.GetFocusEdit());
-  session.controller.OnKeyDown(&session.view, 'A', pdf::kCtrlKey, {});
-  session.controller.GetFocusEdit()->ApplyTextFormat({.mask = pdf::text_format::kColor, .color = 0x0000FF},
-                                                     editors::Undoable::Yes);
-  session.Leave();
-  std::map<int, std::u16string> texts;
-  for (const auto& object : session.page().GetObjects()) {
-    for (const CJXQPDF_MarkedContentItem& mark : object->content_marks.GetItems())
-      texts[mark.GetProperties()->GetIntegerFor("MCID")] += object->AsText()->GetUnicodeText();
+TEST(SectionController, FormattedAndTurnedWordsKeepTheirPlaceInTheStructure) {
+  for (const bool is_turned : {false, true}) {
+    SCOPED_TRACE(is_turned);
+    SectionSession session(
+        SectionSession::Build("BT /F 12 Tf 14 TL 10 150 Td /P<</MCID 0>>BDC (The hall ) Tj EMC "
+                              "/P<</MCID 1>>BDC (has ) Tj EMC T* /P<</MCID 2>>BDC (room for all) Tj EMC ET"));
+    session.Click({11, 153});
+    ASSERT_TRUE(session.controller.GetFocusEdit());
+    if (is_turned) {
+      for (const bool continues : {true, false})
+        session.controller.OnRotateStep(&session.view, 30, continues);
+    } else {
+      session.controller.OnKeyDown(&session.view, 'A', pdf::kCtrlKey, {});
+      session.controller.GetFocusEdit()->ApplyTextFormat(
+          {.mask = pdf::text_format::kColor, .color = 0x0000FF}, editors::Undoable::Yes);
+    }
+    session.Leave();
+    std::map<int, std::u16string> texts;
+    for (const auto& object : session.page().GetObjects()) {
+      for (const CJXQPDF_MarkedContentItem& mark : object->content_marks.GetItems())
+        texts[mark.GetProperties()->GetIntegerFor("MCID")] += object->AsText()->GetUnicodeText();
+    }
+    EXPECT_EQ(texts, (std::map<int, std::u16string>{{0, u"The hall "}, {1, u"has "}, {2, u"room for all"}}));
   }
-  EXPECT_EQ(texts, (std::map<int, std::u16string>{{0, u"The hall "}, {1, u"has"}, {2, u"room for all"}}));
 }
 
 TEST(SectionController, RaisedLettersStayRaisedWhenTheirLineJoinsTheOneAbove) {

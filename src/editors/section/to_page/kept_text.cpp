@@ -340,8 +340,10 @@ std::vector<const CJXQPDF_TextObject*> FindPartners(const CJXQPDF_PageSectionEdi
 KeptTexts::KeptTexts(const CJXQPDF_PageSectionEdit& section, std::span<const CJXQPVT_Word> words,
                      WidthFractions& fractions)
     : text_of_(words.size(), kNew), shifts_(words.size()), partners_(words.size()) {
-  if (section.GetPageGlyphs().GetAll().empty() || section.GetPageGlyphs().GetAngle() != section.GetAngle())
+  if (section.GetPageGlyphs().GetAll().empty() || section.GetPageGlyphs().GetAngle() != section.GetAngle()) {
+    partners_ = FindPartners(section, words, text_of_);
     return;
+  }
   Keeper keeper(section, words);
   std::vector<Piece> pieces = keeper.FindPieces();
   std::ranges::stable_sort(pieces, {}, [](const Piece& piece) {
