@@ -275,7 +275,18 @@ bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
   }
   left_button_ = false;
   if (Note* const note = GetFocusNote(); note && note_drag_) {
-    FinishDrag(UprightPoint(*note, point));
+    const Point upright = UprightPoint(*note, point);
+    FinishDrag(upright);
+    // Who fills in a form clicks close beside the last answer to write the next one.
+    constexpr float kOnFrame = 3;
+    Rect frame = note->GetRect().Normalized();
+    frame.Inflate(kOnFrame, kOnFrame);
+    const bool is_click = point.x == down_point_.x && point.y == down_point_.y;
+    if (is_click && page->GetSDKDocument().GetEditTool() == kTypewriter && !note->IsCallout() &&
+        !frame.ContainsPoint(upright.x, upright.y)) {
+      LeaveNote();
+      CreateAndFocusSectionAt(page, point);
+    }
   } else if (std::exchange(is_creating_, false) && page == current_page_) {
     constexpr float kClick = 2;  // a hand that trembles does not drag
     const bool is_click =

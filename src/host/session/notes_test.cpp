@@ -1025,4 +1025,18 @@ TEST(FreeTextNotes, BlanksOfAPrintedFormAreFilledInTheirMiddle) {
   EXPECT_NEAR(baseline(true), 350, 8);
 }
 
+// One digit in each box, as on the forms of banks.
+TEST(FreeTextNotes, AnAnswerCloseBesideAnotherIsOneOfItsOwn) {
+  NoteSession session;
+  session.host.ChooseNoteTool(kTypewriter, /*fill_in=*/true);
+  for (const float x : {100.0f, 114.0f, 128.0f}) {
+    session.host.Click(0, {x, 400});
+    session.host.Type(u"7");
+  }
+  session.host.Commit();
+  EXPECT_EQ(session.view().GetAnnots().size(), 3U);
+  session.host.Drag(0, {95, 400}, {60, 450});
+  EXPECT_EQ(session.view().GetAnnots().size(), 3U) << "who drags the frame moves the answer";
+}
+
 }  // namespace
