@@ -9,11 +9,13 @@
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/text_of_cell.h"
 #include "editors/section/page_content.h"
+#include "pdf/edit/text/reading_order.h"
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/first_words.h"
 #include "pdf/text/merge/merge_geometry.h"
 
 using Controller = CJXQPDF_PageSectionEditCtrl;
@@ -39,6 +41,14 @@ bool HasUnseenTextAt(const CJXQPDF_Page& page, CJXQ_PointF point) {
 }
 
 }  // namespace
+
+bool PageItem::IsBehindText(CJXQ_PointF upright) const {
+  if (upright.y < rect.bottom || upright.y > rect.top || (section && section->IsVertical())) return false;
+  const TextBoxBlock* const block = section ? &section->GetOpenedFrom() : box;
+  const bool runs_left = block && !block->lines.empty() &&
+                         std::ranges::any_of(pdf::FindFirstWord(block->lines[0]).text, IsRightToLeftChar);
+  return runs_left ? upright.x < rect.left : upright.x > rect.right;
+}
 
 void Controller::SetPageTextBoxes(Page* page, std::vector<TextBoxBlock> boxes) {
   if (!page || boxes.empty()) return;
@@ -131,8 +141,8 @@ bool Controller::OnMouseMove(Page* page, Flags flags, Point point) {
   }
   if (under) {
     const Point upright = under->Turned(*page->PageViewGetPDFPage()).FromPage().Transform(point);
-    SetCursor(!hover_rect_.IsEmpty() && IsOnFrameBorder(hover_rect_, upright) ? cursor::kMove
-                                                                              : cursor::kInText);
+    const bool is_on_border = !hover_rect_.IsEmpty() && IsOnFrameBorder(hover_rect_, upright);
+    SetCursor(is_on_border && !under->IsBehindText(upright) ? cursor::kMove : cursor::kInText);
   } else {
     const int tool = page->GetSDKDocument().GetEditTool();
     SetCursor(tool == kAddTextTool     ? cursor::kNewText

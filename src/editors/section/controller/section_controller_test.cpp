@@ -300,6 +300,22 @@ TEST(SectionController, RaisedAndLoweredLettersKeepTheirHeightOnOtherLines) {
   }
 }
 
+TEST(SectionController, AClickBehindALineGoesOnWithItButADragTakesItsFrame) {
+  for (const bool drags : {false, true}) {
+    SectionSession session;
+    session.Click({12, 153});
+    const CJXQ_FloatRect rect = session.FocusRect();
+    session.Leave();
+    session.Drag({rect.right + 4, rect.Center().y}, {drags ? 20.0f : 0.0f, 0});
+    ASSERT_TRUE(session.controller.GetFocusEdit());
+    EXPECT_EQ(session.controller.GetFocusEdit()->HasFlag(editors::section_flag::kBoxSelected), drags);
+    if (drags) continue;
+    for (const char32_t letter : U" here"sv) session.controller.OnChar(&session.view, letter, 0);
+    session.Leave();
+    EXPECT_NE(session.Text().find(u"First words here"), std::u16string::npos);
+  }
+}
+
 TEST(SectionController, WhatALastLetterStandsForDoesNotTakeInTheLineEnd) {
   test::PdfBuilder pdf;
   const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>");

@@ -1,6 +1,7 @@
 // Moving, resizing and turning sections. While the mouse button is down only a section's saved rectangle
 // changes; what it ends as is one undo item.
 
+#include <algorithm>
 #include <cmath>
 
 #include "editors/section/controller/change_sections.h"
@@ -227,6 +228,13 @@ bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
     focus_ = nullptr;
     OnButtonDown(page, flags, point, /*left_button=*/true);
   }
+  // Who does so behind a line wants to go on with it.
+  if (is_click && focus_ && !multi_select_ && focus_->HasFlag(section_flag::kBoxSelected)) {
+    const Rect& rect = focus_->GetRect();
+    const Point upright = UprightPoint(*focus_, point);
+    if (editors::PageItem{.section = focus_, .rect = rect}.IsBehindText(upright))
+      FocusPressedSection(page, *focus_, flags, {std::clamp(upright.x, rect.left, rect.right), upright.y});
+  }
   last_point_ = {-1, -1};
   left_button_ = false;
   if (focus_) RepaintSection(*focus_);
@@ -249,6 +257,7 @@ bool Controller::RecordDrag(Page* page, DragEnd end) {
     const std::optional<float> border = BorderAround(*section);
     if (border) target = GrownBy(target, -*border);
     const Rect old_rect = border && end == DragEnd::Move ? section->GetContentRect() : section->GetRect();
+    if (target == old_rect) continue;
     const Rect plate = section->GetEdit().GetPlateRect();
     Rect new_plate = plate;
     if (end == DragEnd::Move) {
