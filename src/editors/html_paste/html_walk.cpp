@@ -74,8 +74,9 @@ bool IsNoText(GumboTag tag) {
   }
 }
 
+// `marker` is what an item of a list has before its text.
 void WalkElement(const StyleSheet& sheet, const GumboElement& element, const ElementStyle& parent,
-                 TextFlow& flow, HtmlListener& listener) {
+                 std::u16string_view marker, TextFlow& flow, HtmlListener& listener) {
   if (IsNoText(element.tag)) return;
   if (element.tag == GUMBO_TAG_BR) return flow.BreakLine();
   if (element.tag == GUMBO_TAG_IMG) {
@@ -89,12 +90,14 @@ void WalkElement(const StyleSheet& sheet, const GumboElement& element, const Ele
     flow.EndLine();
     flow.SetIndent(BlanksBefore(style));
   }
+  if (style.has_list_markers && !marker.empty()) flow.SetMarker(marker);
   if (element.tag != GUMBO_TAG_TABLE || !listener.OnTable(element))
     WalkContent(sheet, element, style, flow, listener);
   if (has_own_lines) {
     flow.EndLine();
     flow.SetIndent(0);
   }
+  if (!marker.empty()) flow.SetMarker({});  // the item may have no text
   if (element.tag == GUMBO_TAG_TD || element.tag == GUMBO_TAG_TH) flow.Blank(parent);
 }
 
@@ -108,12 +111,20 @@ const GumboElement* AsElement(const GumboNode& node) {
 
 void WalkContent(const StyleSheet& sheet, const GumboElement& element, const ElementStyle& style,
                  TextFlow& flow, HtmlListener& listener) {
+  const std::string_view start = GetAttribute(element, "start");
+  int64_t number = start.empty() ? 1 : base::ToIntClamped(ReadNumber(start));
+  const auto marker_of = [&](const GumboElement& child) -> CJXQ_WideString {
+    if (child.tag != GUMBO_TAG_LI) return {};
+    if (element.tag == GUMBO_TAG_UL) return u"\u2022 ";
+    if (element.tag != GUMBO_TAG_OL) return {};
+    return CJXQ_WideString::FromLatin1(std::to_string(number++) + ". ");
+  };
   ForEachChild(element, [&](const GumboNode& child) {
     if (child.type == GUMBO_NODE_TEXT || child.type == GUMBO_NODE_WHITESPACE ||
         child.type == GUMBO_NODE_CDATA) {
       flow.Text(style, child.v.text.text);
     } else if (const GumboElement* const inner = AsElement(child)) {
-      WalkElement(sheet, *inner, style, flow, listener);
+      WalkElement(sheet, *inner, style, marker_of(*inner), flow, listener);
     }
   });
 }

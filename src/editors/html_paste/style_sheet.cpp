@@ -16,6 +16,9 @@ struct PropertyRow {
 };
 
 void SetBackground(std::string_view value, ElementStyle& style) { style.background = ParseBackground(value); }
+void SetListStyle(std::string_view value, ElementStyle& style) {
+  style.has_list_markers = !value.starts_with("none");
+}
 
 constexpr PropertyRow kProperties[] = {
     {"background", SetBackground},
@@ -32,6 +35,8 @@ constexpr PropertyRow kProperties[] = {
      [](std::string_view value, ElementStyle& style) { style.run.italic = base::Contains(value, "italic"); }},
     {"font-weight",
      [](std::string_view value, ElementStyle& style) { style.run.bold = IsBoldWeight(value); }},
+    {"list-style", SetListStyle},
+    {"list-style-type", SetListStyle},
     {"margin-left",
      [](std::string_view value, ElementStyle& style) { style.margin_left = ReadNumber(value); }},
     {"mso-font-charset",
@@ -176,9 +181,11 @@ ElementStyle StyleSheet::StyleOf(const GumboElement& element, const ElementStyle
   ElementStyle style{.run = parent.run,
                      .blanks = parent.blanks,
                      .tab_interval = parent.tab_interval,
+                     .has_list_markers = parent.has_list_markers,
                      .parent_font_size = parent.run.font_size};
   ApplyTag(element.tag, style.run);
   if (element.tag == GUMBO_TAG_PRE) style.blanks = Blanks::Layout;
+  if (element.tag == GUMBO_TAG_UL || element.tag == GUMBO_TAG_OL) style.has_list_markers = true;
 
   std::string_view classes;
   for (unsigned i = 0; i < element.attributes.length; ++i) {

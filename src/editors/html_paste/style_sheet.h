@@ -21,11 +21,12 @@ enum class Blanks : uint8_t {
   Layout,    // all, and each end of a line ends a line
 };
 
-// How an element looks. Its children take over the first three.
+// How an element looks. Its children take over the first four.
 struct ElementStyle {
   HtmlRun run;
   Blanks blanks = Blanks::Collapse;
   float tab_interval = 10;
+  bool has_list_markers = true;
 
   std::optional<uint32_t> background = {};
   std::optional<HtmlHAlign> h_align = {};

@@ -43,6 +43,7 @@ void TextFlow::Put(const HtmlRun& style, std::string_view utf8) {
   std::u16string lead(breaks_, u'\n');
   breaks_ = 0;
   if (std::exchange(paragraph_begins_, false)) lead.append(static_cast<size_t>(indent_), u' ');
+  lead += std::exchange(marker_, {});
   if (!lead.empty()) {
     runs_.push_back(style);
     runs_.back().text = std::move(lead);

@@ -23,6 +23,8 @@ class TextFlow {
   void Object() { line_is_open_ = true; }
   // Each paragraph begins with that many blanks.
   void SetIndent(int blanks) { indent_ = blanks; }
+  // The next text begins with it.
+  void SetMarker(std::u16string_view marker) { marker_ = marker; }
 
  private:
   bool HasBlank() const { return blank_ || blank_of_last_run_; }
@@ -35,6 +37,7 @@ class TextFlow {
   bool line_is_open_ = false;
   bool paragraph_begins_ = true;
   int indent_ = 0;
+  std::u16string marker_;
   // A blank shows if more text follows on its line. Behind words it is theirs.
   bool blank_of_last_run_ = false;
   std::optional<HtmlRun> blank_;
