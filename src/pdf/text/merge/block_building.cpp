@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "pdf/page/text_object.h"
+#include "pdf/text/merge/first_words.h"
 #include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/paragraph_split.h"
 #include "pdf/text/merge/text_box_merge.h"
@@ -48,6 +49,27 @@ std::vector<CJXQ_FloatRect> BodiesOf(std::span<const TextBoxLine> lines) {
   std::vector<CJXQ_FloatRect> bodies;
   for (const TextBoxLine& line : lines) bodies.push_back(BodyOf(line));
   return bodies;
+}
+
+// A separator that was typed.
+bool IsRowOfDashes(const TextBoxLine& line) {
+  constexpr std::u16string_view kDashes = u"-_\u2013\u2014\u2500";
+  constexpr size_t kFewest = 5;
+  const auto is_dashes = [&](const pdf::LineWord& word) {
+    return word.text.find_first_not_of(kDashes) == word.text.npos;
+  };
+  if (!is_dashes(pdf::FindFirstWord(line))) return false;
+  size_t dashes = 0;
+  for (const pdf::LineWord& word : pdf::WordsOf(line)) {
+    if (!is_dashes(word)) return false;
+    dashes += word.text.size();
+  }
+  return dashes >= kFewest;
+}
+
+// Other texts stand between two separators, even if none of these belongs to the block.
+bool AreSeparators(const TextBoxLine& line, const TextBoxLine& next) {
+  return IsRowOfDashes(line) && IsRowOfDashes(next);
 }
 
 // A piece of the block's last row becomes part of that line.
@@ -134,8 +156,9 @@ std::vector<TextBoxBlock> CPDFSDK_TextBoxMerge::StackOneColumn(std::span<const T
                                                                float gap_limit) const {
   std::vector<TextBoxBlock> blocks;
   for (const TextBoxLine& line : lines) {
-    const bool joins =
-        !blocks.empty() && CanJoinBlock(blocks.back().rect, blocks.back().lines.back(), line, gap_limit);
+    const bool joins = !blocks.empty() &&
+                       CanJoinBlock(blocks.back().rect, blocks.back().lines.back(), line, gap_limit) &&
+                       !AreSeparators(blocks.back().lines.back(), line);
     (joins ? blocks.back() : blocks.emplace_back()).AppendLine(line);
   }
   return blocks;
@@ -156,7 +179,8 @@ std::vector<TextBoxBlock> CPDFSDK_TextBoxMerge::StackColumns(std::span<const Tex
       const CJXQ_FloatRect &last = block.lines.back().rect, &rect = lines[number].rect;
       const bool overprints =
           pdf::ShareRow(last, rect) && last.HorizontalOverlapAtLeast(rect, pdf::kCoveringOverlap);
-      return !overprints && CanJoinBlock(block.rect, lines[first], lines[number], gap_limit);
+      return !overprints && CanJoinBlock(block.rect, lines[first], lines[number], gap_limit) &&
+             !AreSeparators(block.lines.back(), lines[number]);
     };
     const auto reach = [&] {
       return CJXQ_FloatRect{block.rect.left, block.rect.right, block.rect.bottom - gap_limit - 1, FLT_MAX};

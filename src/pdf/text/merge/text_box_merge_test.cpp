@@ -116,6 +116,9 @@ TEST(TextBoxMerge, FormsLinesAndBlocks) {
        Typed("(aaaaa) Tj (bbbbb) ' (ccccc) '") +
            "BT /M 10 Tf 14 TL 70 143 Td (xxxxx) Tj (yyyyy) ' (zzzzz) ' ET",
        kBlocks, "[aaaaa/bbbbb/ccccc][xxxxx/yyyyy/zzzzz]"},
+      {"separators", Typed("(-----) Tj (-----) '"), kBlocks, "[-----][-----]"},
+      {"rows with dashes between them", Typed("(-----) Tj (aaaaa) ' (-----) '"), kBlocks,
+       "[-----/aaaaa/-----]"},
       {"labels",
        Typed("(\\(1\\)) Tj 23 0 Td (aaaaaaaaaaaaaa) Tj -23 0 Td (\\(2\\)) ' 23 0 Td (bbbbbbbbbbbbbb) Tj -23 "
              "0 Td (\\(3\\)) ' "
