@@ -238,6 +238,14 @@ bool NeedsSpace(const TextGap& gap, const Step& step) {
   return ahead > std::min(threshold, step.next_width) || behind > threshold;
 }
 
+// The lines of a crooked scan may fall by as much as they are apart, so that one ends where the next begins.
+bool BeginsLineOfScan(const TextGap& gap, const Step& step) {
+  const auto is_unseen = [](const MeasuredText& text) {
+    return text.object->text_state->render_mode == TextRenderMode::Invisible;
+  };
+  return StepsBack(gap, step) && is_unseen(gap.previous) && is_unseen(gap.next);
+}
+
 GapInsert LineEnd(const TextGap& gap) {
   return gap.follows_join_hyphen ? GapInsert::Hyphen : GapInsert::LineBreak;
 }
@@ -265,6 +273,7 @@ Coverage CoverageAlong(Axis axis, std::vector<CJXQ_FloatRect> boxes) {
 GapInsert DecideGapByGeometry(const TextGap& gap, bool on_one_line) {
   if (gap.previous.IsOnlyMarks() || gap.next.IsOnlyMarks()) return GapInsert::None;
   const Step step = MeasureStep(gap.previous, gap.next);
+  if (!on_one_line && BeginsLineOfScan(gap, step)) return LineEnd(gap);
   const bool goes_on = (on_one_line && IsScriptOfLine(gap)) || IsScriptRightBehind(gap, step);
   if (!goes_on && (LieOnDifferentLines(gap) || LeavesBaseline(gap, step, on_one_line))) return LineEnd(gap);
   if (gap.follows_join_hyphen && gap.next.object->CountItems() == 1 &&

@@ -328,8 +328,11 @@ OrderedTexts OrderTextObjects(CJXQPDF_Page& page, const CJXQ_Matrix& turn, bool 
   CPDFSDK_TextBoxMerge merge;
   merge.Merge(&page, merge_mode::kReading | (count < kObjectsWithoutLines ? merge_mode::kBlocks : 0));
   OrderedTexts texts{{}, merge.BuildTextPageBoxTable()};
+  std::unordered_map<const CJXQPDF_TextObject*, float> rises;  // levelled until all are in order
   for (const auto& attr : merge.GetOrderedTextObjects()) {
-    const PlacedText text{attr->object, attr->parent_matrix * turn};
+    PlacedText text{attr->object, attr->parent_matrix * turn};
+    if (attr->rise != 0) rises[attr->object] = attr->rise;
+    text.form_matrix.f -= attr->rise;
     // Those without a box, such as joiners, are known as twins here only.
     if (!texts.objects.empty() && IsDuplicateTextObject(texts.objects.back(), text)) texts.objects.pop_back();
     texts.objects.push_back(text);
@@ -342,6 +345,9 @@ OrderedTexts OrderTextObjects(CJXQPDF_Page& page, const CJXQ_Matrix& turn, bool 
   ReadPartsInOrder(texts);
   BringLabelsBeforeTheirRows(texts);
   ReadColumnsOneByOne(texts);
+  for (PlacedText& text : texts.objects) {
+    if (const auto rise = rises.find(text.object); rise != rises.end()) text.form_matrix.f += rise->second;
+  }
   std::vector<PlacedText> watermarks;
   for (const auto& [angle, group] : merge.GetWatermarks()) {
     for (const auto& attr : group) watermarks.push_back({attr->object, attr->parent_matrix * turn});

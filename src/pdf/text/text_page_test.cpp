@@ -572,6 +572,20 @@ TEST(TextPage, ReadsAWatermarkBehindTheColumnsThatItLiesOn) {
   EXPECT_EQ(TextOf(text), "one two|three|four|five|six|seven|eight|nine Copy");
 }
 
+TEST(TextPage, ReadsTheLinesOfACrookedScan) {
+  for (const float slope : {-0.07f, -0.03f, 0.0f, 0.03f}) {
+    std::string words;
+    for (int i = 0; i < 24; ++i) {  // in three lines, unseen
+      const float x = static_cast<float>(i % 8) * 20 + 20,
+                  y = 150 - static_cast<float>(i / 8) * 12 + slope * x;
+      words += "1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + "abc"[i / 8] + "o) Tj ";
+    }
+    EXPECT_EQ(TextOf(Extracted("3 Tr " + words).text),
+              "ao ao ao ao ao ao ao ao|bo bo bo bo bo bo bo bo|co co co co co co co co")
+        << slope;
+  }
+}
+
 TEST(TextPage, ReadsEachUseOfAFormAndLeavesItAlone) {
   const test::TestContent page = MakePage("/X Do 1 0 0 1 0 -50 cm /X Do", "BT /M 10 Tf 20 150 Td (hi) Tj ET");
   CJXQPDF_TextPage text(&*page);

@@ -52,6 +52,7 @@ struct TextObjAttr {
   float font_size = 0;                    // on the page
   int writing_mode = 1;                   // the section merge's code
   bool vertical = false;
+  float rise = 0;                                  // of a scanned word whose boxes were levelled
   bool attached = false;                           // a superscript or subscript of the text before it
   std::vector<CJXQPDF_TextObject*> reprints = {};  // that draw the same at the same place
 };

@@ -210,6 +210,36 @@ void SortRows(std::vector<TextBoxLine>& rows) {
   }
 }
 
+// The words of a crooked scan may be set upright, each a little lower or higher than the one before it. Rows
+// of them would reach into the next ones, so their boxes are levelled.
+void LevelScannedWords(const TextGroup& group) {
+  constexpr size_t kFewestWords = 20;
+  constexpr float kLeastSlope = 0.008f, kSameSlope = 0.01f;  // half a degree each
+  const auto is_unseen = [](const TextObjAttr& attr) {
+    return attr.object->text_state->render_mode == pdf::TextRenderMode::Invisible;
+  };
+  std::vector<float> slopes;  // from each word to the next one
+  for (size_t i = 1; i < group.size(); ++i) {
+    const TextObjAttr &word = *group[i - 1], &next = *group[i];
+    const CJXQ_Matrix &from = word.upright_matrix, &to = next.upright_matrix;
+    if (is_unseen(word) && is_unseen(next) && from.e < to.e && pdf::ContinuesRow(word.box, next.box))
+      slopes.push_back((to.f - from.f) / (to.e - from.e));
+  }
+  if (slopes.size() < kFewestWords) return;
+  const auto middle = slopes.begin() + std::ssize(slopes) / 2;
+  std::ranges::nth_element(slopes, middle);
+  const float slope = *middle;
+  const auto is_same = [&](float other) { return std::abs(other - slope) < kSameSlope; };
+  if (std::abs(slope) < kLeastSlope || 2 * std::ranges::count_if(slopes, is_same) < std::ssize(slopes))
+    return;
+  for (const auto& attr : group) {
+    if (!is_unseen(*attr)) continue;
+    attr->rise = slope * attr->upright_matrix.e;
+    attr->box.Translate(0, -attr->rise);
+    attr->ink_box.Translate(0, -attr->rise);
+  }
+}
+
 // Objects that stay in a form are not the owner's to destroy.
 bool JoinInto(TextObjAttr& left, TextObjAttr& right, CJXQPDF_PageObjects& owner) {
   const std::optional<size_t> index = owner.GetObjectIndex(right.object);
@@ -226,6 +256,7 @@ bool JoinInto(TextObjAttr& left, TextObjAttr& right, CJXQPDF_PageObjects& owner)
 
 void CPDFSDK_TextObjMerge::OrderGroup(TextGroup& group) const {
   if (group.size() < 2) return;
+  if (HasMode(pdf::merge_mode::kReading)) LevelScannedWords(group);
   if (GroupHasScript(group, pdf::script_class::kArabicMark)) {
     OrderRightToLeftGroup(group);
   } else if (GroupHasThai(group)) {
