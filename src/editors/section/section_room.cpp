@@ -16,6 +16,7 @@
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/edit/row_texts.h"
 #include "pdf/sdk/environment.h"
+#include "pdf/sdk/page_turns.h"
 #include "pdf/sdk/page_view.h"
 
 using Section = CJXQPDF_PageSectionEdit;
@@ -74,6 +75,8 @@ std::vector<pdf::AnnotPtr> Section::GetAnnotationsOnText() const {
 }
 
 void Section::FindAnnotationsOnText() {
+  // While a change is undone, what stands around may have moved back already, and the text not yet.
+  if (page_view_ && page_view_->GetEnvironment().GetPageTurns().PlaysUndo()) return;
   for (const pdf::AnnotPtr& annot : GetAnnotationsOnText()) {
     if (reached_.contains(&annot->GetDict()) || (observer_ && observer_->BelongsToOther(*this, *annot)))
       continue;

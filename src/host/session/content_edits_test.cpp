@@ -825,7 +825,7 @@ TEST_F(ContentEdits, ADeletedTableComesBackBeneathWhatLayOnIt) {
   EXPECT_TRUE(IsSamePicture(PictureAtRest(host), picture));
 }
 
-TEST_F(ContentEdits, MarksAndFieldsGoWithTheirCells) {
+static std::string TableWith(const std::string& annotations) {
   test::PdfBuilder pdf;
   std::string content = "1 w";
   for (const char* const y : {"200", "220", "240", "260"})
@@ -833,11 +833,14 @@ TEST_F(ContentEdits, MarksAndFieldsGoWithTheirCells) {
   content +=
       " 50 200 m 50 260 l S 150 200 m 150 260 l S 250 200 m 250 260 l S BT /F 10 Tf 55 246 Td (North) Tj "
       "100 0 Td (12) Tj -100 -20 Td (South) Tj 100 0 Td (34) Tj -100 -20 Td (East) Tj 100 0 Td (56) Tj ET";
-  pdf.AddPage(
-      content,
-      "/MediaBox[0 0 400 600]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Annots["
-      "<</Subtype/StrikeOut/Rect[55 223 82 235]/QuadPoints[55 235 82 235 55 223 82 223]>>"
-      "<</Subtype/Widget/FT/Btn/T(a)/Rect[130 226 138 234]>>]");
+  pdf.AddPage(content,
+              "/MediaBox[0 0 400 600]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>"
+              "/Annots[" +
+                  annotations + "]");
+  return pdf.Build();
+}
+
+TEST_F(ContentEdits, MarksAndFieldsGoWithTheirCells) {
   struct Case {
     const char* what;
     uint32_t command;
@@ -848,7 +851,9 @@ TEST_F(ContentEdits, MarksAndFieldsGoWithTheirCells) {
                         {"the first row deleted", editors::table_command::kDeleteRows, {0, 20}}};
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
-    const test::TestDocument document(pdf.Build());
+    const test::TestDocument document(
+        TableWith("<</Subtype/StrikeOut/Rect[55 223 82 235]/QuadPoints[55 235 82 235 55 223 82 223]>>"
+                  "<</Subtype/Widget/FT/Btn/T(a)/Rect[130 226 138 234]>>"));
     Host host(*document);
     const auto expect_moved = [&](CJXQ_PointF way) {
       constexpr float kRounding = 0.1f;
@@ -868,6 +873,22 @@ TEST_F(ContentEdits, MarksAndFieldsGoWithTheirCells) {
       expect_moved(c.way);
     }
   }
+}
+
+// The row above is as low as at first before its text has lost its lines, and these lie on the note.
+TEST_F(ContentEdits, ANoteBelowATextThatGrewIsWhereItWasWhenAllIsDoneAgain) {
+  const test::TestDocument document(TableWith("<</Subtype/Text/Rect[100 226 116 250]>>"));
+  Host host(*document);
+  host::SetContentEditing(host, true);
+  const auto height = [&] { return host.OpenPage(0).GetAnnots().at(0)->GetRect().bottom; };
+  host.Click(0, {82, 249});
+  host.Type(u" wind and rain, and snow on all the hills");
+  const float moved = height();
+  EXPECT_LT(moved, 210);
+  while (host.Undo()) continue;
+  EXPECT_NEAR(height(), 226, 0.1);
+  while (host.Redo()) continue;
+  EXPECT_NEAR(height(), moved, 0.1);
 }
 
 }  // namespace

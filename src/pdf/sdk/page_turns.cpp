@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/scope_exit.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page.h"
@@ -80,14 +81,19 @@ class PageTurns::Item final : public IJXQPDF_EditUndoRedo {
         turns_(std::move(turns)),
         alive_(std::move(alive)) {}
 
-  bool Undo() override { return Return() && item_->Undo(); }
-  bool Redo() override { return Return() && item_->Redo(); }
+  bool Undo() override { return Play(&IJXQPDF_EditUndoRedo::Undo); }
+  bool Redo() override { return Play(&IJXQPDF_EditUndoRedo::Redo); }
   bool IsCovered() const override { return item_->IsCovered(); }
   bool CollectPageIndices(std::set<int>& pages) override {
     return !alive_.expired() && item_->CollectPageIndices(pages);
   }
 
  private:
+  bool Play(bool (IJXQPDF_EditUndoRedo::*step)()) const {
+    if (!Return()) return false;
+    const base::ScopedValue playing(environment_.GetPageTurns().plays_undo_, true);
+    return (item_.get()->*step)();
+  }
   bool Return() const {
     if (alive_.expired()) return false;
     environment_.SetChanged(true);  // also if it was saved since

@@ -36,6 +36,8 @@ class PageTurns {
   // back to those who have them now. False if nothing can be undone. The item may point to the editor: it is
   // no longer called once the document has closed.
   bool Record(std::unique_ptr<IJXQPDF_EditUndoRedo> item);
+  // Whether such an item is at work: of the page, some is then as before, and some as after the change.
+  bool PlaysUndo() const { return plays_undo_; }
 
   // The page view closes, and its editors have given all back.
   void Forget(const CPDFSDK_ViewPage& page);
@@ -55,6 +57,7 @@ class PageTurns {
   std::map<const CPDFSDK_ViewPage*, std::shared_ptr<Turn>> present_;
   std::shared_ptr<const Turns> noted_;          // all present ones, for undo items; null after a change
   std::vector<std::weak_ptr<Turn>> suspended_;  // those that undo items may return to
+  bool plays_undo_ = false;
   std::shared_ptr<void> alive_ = std::make_shared<char>();  // until the document closes
 };
 
