@@ -49,7 +49,8 @@ std::vector<Neighbour> Section::GetNeighbours() const {
 void Section::FindCompanions() {
   if (!page_view_ || !GetPDFPage() || GetAnnot() || is_vertical_ || edit_.GetTotalWords() <= 0) return;
   // Once the words were changed or dragged elsewhere, they may have reached those of others.
-  const bool may_reach_others = edit_.CanUndo() || edit_.CanRedo() || (knows_companions_ && WasMoved());
+  const bool may_reach_others =
+      edit_.CanUndo() || edit_.CanRedo() || (knows_companions_ && (modified_ || WasMoved()));
   if (!may_reach_others) {
     knows_companions_ = true;
     const editors::TurnedBox box = GetTurnedBox();

@@ -432,6 +432,18 @@ TEST_P(GrowingText, WordsLeaveTheRulesOfTheirPageInPlace) {
   EXPECT_THAT(begins, testing::UnorderedPointwise(testing::FloatNear(0.1f), {30.f, 91.1f, 108.4f}));
 }
 
+// The text reaches the rule with the first of them.
+TEST_P(GrowingText, SeveralReplacedWordsLeaveTheRuleAboveTheNotesBelowThem) {
+  if (GetParam() == test::Way::ContentTool) GTEST_SKIP() << "It replaces nothing.";
+  Open(
+      "BT /F 12 Tf 50 500 Td (Over the hills and far away the) Tj 0 -14 Td (zebus graze in the hills all "
+      "day.) "
+      "Tj ET 50 474 m 120 474 l S BT /F 8 Tf 50 462 Td (Notes) Tj ET");
+  host->FindText(0, {.text = u"hills", .replacement = u"mountains and the valleys"});
+  EXPECT_LT(HeightOf(u'N'), 455);
+  EXPECT_NEAR(HeightsOfShapes().at(0) - HeightOf(u'N'), 12, 1);
+}
+
 TEST_P(GrowingText, TurnsWithItsLinks) {
   Open("BT /F 12 Tf 150 400 Td (Over the Kilns) Tj ET", "/Annots[<</Subtype/Link/Rect[199.3 397 226 410]>>]");
   const auto link = [&] {
