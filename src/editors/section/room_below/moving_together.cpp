@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <utility>
 
 #include "editors/section/drawn_table.h"
@@ -209,35 +210,49 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
 
 void TakePricesAlong(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> texts,
                      std::span<const size_t> order, std::vector<float>& distances) {
-  const auto is_beside = [](const CJXQ_FloatRect& price, const CJXQ_FloatRect& dish) {
-    const float y = price.Center().y;
-    return price.left > dish.right && price.Height() < dish.Height() && y < dish.top && y > dish.bottom;
+  const auto are_apart = [](const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+    return a.left > b.right || a.right < b.left;
   };
-  // Whether all lines of one column stand beside texts of the other, and none beside the same one.
+  const auto is_beside = [&](const CJXQ_FloatRect& price, const CJXQ_FloatRect& dish) {
+    const float y = price.Center().y;
+    return are_apart(price, dish) && price.Height() < dish.Height() + kTouching && y < dish.top &&
+           y > dish.bottom;
+  };
+  // Whether all lines of a narrow column stand beside texts of the other, and none beside the same one. Below
+  // them may be a total.
   const auto are_menu = [&](const CJXQ_FloatRect& price, const CJXQ_FloatRect& dish) {
     constexpr int kFewest = 3;
-    std::vector<CJXQ_FloatRect> dishes = {text};
+    constexpr float kWidest = 0.5f;  // of the dishes; notices in another column are wider
+    std::vector<CJXQ_FloatRect> dishes = {text}, others;
     std::ranges::copy(texts, std::back_inserter(dishes));
     std::erase_if(dishes, [&](const auto& other) { return std::abs(other.left - dish.left) > kTouching; });
+    const float widest = kWidest * std::ranges::max(dishes, {}, &CJXQ_FloatRect::Width).Width();
     int prices = 0;
+    float lowest = price.bottom;
     for (const CJXQ_FloatRect& other : texts) {
-      if (SharedWidth(other, price.left, price.right) <= kTouching || other.left < dish.right) continue;
+      if (SharedWidth(other, price.left, price.right) <= kTouching || !are_apart(other, dish)) continue;
       const auto own = std::ranges::find_if(dishes, [&](const auto& next) { return is_beside(other, next); });
-      if (own != dishes.end()) {
+      if (own != dishes.end() && other.Width() < widest) {
         dishes.erase(own);
         ++prices;
+        lowest = std::min(lowest, other.bottom);
       } else if (other.top < text.top) {  // headings stand above all
-        return false;
+        others.push_back(other);
       }
     }
-    return prices >= kFewest;
+    return prices >= kFewest && std::ranges::all_of(others, [&](const CJXQ_FloatRect& total) {
+             return total.top < lowest && std::abs(total.right - price.right) < kTouching;
+           });
   };
   for (const size_t price : order) {
     if (price >= texts.size() || distances[price] > 0 || texts[price].Height() > kTallestLine) continue;
-    const auto dish = std::ranges::find_if(order, [&](size_t other) {
+    const auto has_price = [&](size_t other) {
       return other < texts.size() && distances[other] > 0 && is_beside(texts[price], texts[other]);
-    });
-    if (dish != order.end() && are_menu(texts[price], texts[*dish])) distances[price] = distances[*dish];
+    };
+    // In bills, other prices stand between them.
+    auto dishes = order | std::views::filter(has_price);
+    const auto dish = std::ranges::max_element(dishes, {}, [&](size_t i) { return texts[i].Width(); });
+    if (dish != dishes.end() && are_menu(texts[price], texts[*dish])) distances[price] = distances[*dish];
   }
 }
 

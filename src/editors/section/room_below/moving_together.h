@@ -34,8 +34,8 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
                      std::span<const size_t> order, float label_height, float line_height,
                      std::vector<float>& distances);
 
-// In menus, prices may stand in a column of their own, each beside a dish of several lines. They go with
-// that. `text` is the one that grows.
+// In menus and bills, prices may stand in a column of their own, each beside a dish or article that may have
+// several lines; so do the years before the entries of a CV. They go with these. `text` is the one that grows.
 void TakePricesAlong(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> texts,
                      std::span<const size_t> order, std::vector<float>& distances);
 

@@ -31,23 +31,52 @@ TEST(RoomBelow, ColumnsOfAMenuMoveByThemselves) {
   }
 }
 
-// Dishes of several lines, whose prices stand at half their height. In running text, several lines stand
-// beside one paragraph.
+// The text at the left, from 672 to 706, is the first of three dishes.
 TEST(RoomBelow, PricesInAColumnOfTheirOwnGoWithTheirDishes) {
-  for (const bool is_menu : {true, false}) {
+  const struct {
+    const char* what;
+    float left, right;  // of the prices
+    std::vector<CJXQ_FloatRect> others;
+    bool move = true;
+  } cases[] = {
+      {"prices at half the height of their dishes", 300, 330, {}},
+      {"running text, whose lines stand beside one paragraph", 300, 330, {{300, 330, 631, 640}}, false},
+      {"notices in another column are wider", 300, 370, {}, false},
+      {"a total below the prices", 300, 330, {{290, 330, 500, 512}}},
+      {"a line below them that ends elsewhere", 300, 330, {{300, 420, 500, 512}}, false},
+      {"years before the entries of a CV", 10, 40, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
     std::vector<CJXQ_FloatRect> neighbours = {{50, 150, 630, 664},
                                               {50, 150, 588, 622},
-                                              {300, 330, 680, 692},
-                                              {300, 330, 641, 653},
-                                              {300, 330, 599, 611}};
-    if (!is_menu) neighbours.push_back({300, 330, 631, 640});
+                                              {c.left, c.right, 680, 692},
+                                              {c.left, c.right, 641, 653},
+                                              {c.left, c.right, 599, 611}};
+    neighbours.insert(neighbours.end(), c.others.begin(), c.others.end());
     const std::vector<float> distances = editors::PushDown({50, 150, 672, 706}, 12, neighbours,
                                                            neighbours.size(), {}, {.usual = 36, .lowest = 4})
                                              .distances;
-    EXPECT_EQ(distances[0], 12);
-    EXPECT_EQ(distances[2], 0);
-    EXPECT_EQ(distances[3], is_menu ? 12 : 0);
-    EXPECT_EQ(distances[4], is_menu ? 12 : 0);
+    const float moved = c.move ? 12 : 0;
+    EXPECT_THAT(std::span(distances).first(5), testing::ElementsAre(12, 12, 0, moved, moved));
+  }
+}
+
+// The prices of a bill stand beside each other, and its articles may have a title of one line.
+TEST(RoomBelow, TheAmountsOfABillGoWithTheArticleRatherThanWithEachOther) {
+  std::vector<CJXQ_FloatRect> neighbours;
+  for (const float top : {664.f, 622.f, 580.f}) {
+    neighbours.push_back({300, 305, top - 12, top});
+    neighbours.push_back({340, 370, top - 12, top});
+    neighbours.push_back({50, 150, top - 12, top});
+    neighbours.push_back({50, 150, top - 26, top - 14});
+  }
+  const std::vector<float> distances = editors::PushDown({50, 150, 672, 706}, 12, neighbours,
+                                                         neighbours.size(), {}, {.usual = 36, .lowest = 4})
+                                           .distances;
+  for (size_t i = 0; i < distances.size(); i += 4) {
+    EXPECT_GT(distances[i], 0);
+    EXPECT_THAT(std::span(distances).subspan(i, 4), testing::Each(distances[i]));
   }
 }
 
