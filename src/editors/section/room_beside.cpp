@@ -182,6 +182,13 @@ bool StandsFurtherIn(const Margins& margins, const CJXQ_FloatRect& line) {
   return line.left - margins.left > line.Height();
 }
 
+// Whether others begin where a line does, and end elsewhere.
+bool OnlyBeginsWithOthers(const CJXQ_FloatRect& line, std::span<const CJXQ_FloatRect> texts) {
+  return std::ranges::any_of(texts, [&](const CJXQ_FloatRect& other) {
+    return std::abs(other.left - line.left) < kSameMargin && std::abs(other.right - line.right) > kSameMargin;
+  });
+}
+
 // The next texts above and below that share some of the width, unless they are far away. Those of the same
 // place and width tell nothing about their alignment, such as the same word in a column.
 std::vector<CJXQ_FloatRect> NextTexts(const CJXQ_FloatRect& line, std::span<const CJXQ_FloatRect> texts) {
@@ -215,9 +222,17 @@ bool IsCentredBetween(const Margins& margins, const CJXQ_FloatRect& page, const 
     return AreCentred(line, next) && !is_apart(next.Center().x);
   };
   const auto is_middle = [&](float x) { return HasMiddleAt(x, line) && !is_apart(x); };
+  // Both margins may be wide, and differ.
+  const auto is_middle_of_texts = [&] {
+    Margins ends = {page.right, page.left};
+    for (const CJXQ_FloatRect& text : TextsOf(around))
+      ends = {std::min(ends.left, text.left), std::max(ends.right, text.right)};
+    return StandsFurtherIn(ends, line) && line.Width() < kLong * (ends.right - ends.left) &&
+           is_middle(std::midpoint(ends.left, ends.right)) && !OnlyBeginsWithOthers(line, TextsOf(around));
+  };
   return (StandsFurtherIn(margins, line) &&
           (is_middle(std::midpoint(margins.left, margins.right)) || is_middle(page.Center().x))) ||
-         std::ranges::any_of(NextTexts(line, TextsOf(around)), is_centred_with);
+         is_middle_of_texts() || std::ranges::any_of(NextTexts(line, TextsOf(around)), is_centred_with);
 }
 
 // Where the letters of a page end. Blanks at the ends of lines hang over.
@@ -244,10 +259,7 @@ float EndOfLetters(const CJXQPDF_Page& page, const CJXQ_Matrix& from_page) {
 bool EndsAtMargin(const Margins& margins, const CJXQ_FloatRect& page, const CJXQ_FloatRect& line,
                   float end_of_letters, const Surroundings& around) {
   const std::span<const CJXQ_FloatRect> texts = TextsOf(around);
-  const auto only_begins_there = [&](const CJXQ_FloatRect& other) {
-    return std::abs(other.left - line.left) < kSameMargin && std::abs(other.right - line.right) > kSameMargin;
-  };
-  if (!StandsFurtherIn(margins, line) || std::ranges::any_of(texts, only_begins_there)) return false;
+  if (!StandsFurtherIn(margins, line) || OnlyBeginsWithOthers(line, texts)) return false;
   const float margin = page.right - (margins.left - page.left);
   float last = 0;
   for (const CJXQ_FloatRect& other : texts) last = std::max(last, other.right);

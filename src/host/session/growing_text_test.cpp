@@ -548,6 +548,33 @@ TEST_P(GrowingText, StaysInTheMiddleAmongCentredLines) {
   EXPECT_NEAR(PlaceOf(u'Q').x, 181.38, 0.5);
 }
 
+TEST_P(GrowingText, TitlesStayInTheMiddle) {
+  const struct {
+    const char* what;
+    const char* content;
+    float middle;
+  } cases[] = {
+      {"between margins that differ",
+       "BT /F 12 Tf 198.64 540 Td (Xylophones) Tj ET BT /F 10 Tf 242.7 515 Td (Harbour of Ronay, 12 May) Tj "
+       "-142.7 -25 Td (Dear Mrs Hall,) Tj 0 -25 Td (the zebus graze in the hills all day, and at night they "
+       "sleep) Tj ET",
+       230},
+      {"also on a ground that isn't there, and holds other texts",
+       ".8 g 40 452 260 68 re f .9 g 40 412 260 40 re f 0 g BT /F 12 Tf 168.64 502 Td (Xylophones) Tj ET "
+       "BT /F 11 Tf 50 483 Td (Over the hills and far away the zebus graze in) Tj 0 -14 Td (the sun, until "
+       "it "
+       "is high, and then they rest) Tj 0 -14 Td (and wait until it is low again) Tj ET",
+       200},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Open(c.content);
+    host->Click(0, {c.middle - 31.2f, HeightOf(u'X') + 3});
+    host->Type(u"Quick ");
+    EXPECT_NEAR(PlaceOf(u'Q').x, c.middle - 48.4f, 1);
+  }
+}
+
 TEST_P(GrowingText, LinesThatStandForThemselvesStayApart) {
   const struct {
     const char* what;
