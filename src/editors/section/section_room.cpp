@@ -39,7 +39,8 @@ std::vector<Neighbour> Section::GetNeighbours() const {
   CJXQ_FloatRect text = GetTurnedBox().ToPage().TransformRect(GetOldBox());
   text.Inflate(-editors::kTouching, -editors::kTouching);
   for (Neighbour& neighbour : neighbours)
-    if (neighbour.path && neighbour.on_page.ContainsRect(text)) neighbour.follows = nullptr;
+    if (neighbour.path && neighbour.on_page.ContainsRect(text))
+      neighbour.is_shared = std::exchange(neighbour.follows, nullptr) != nullptr;
   std::ranges::stable_partition(neighbours, [](const Neighbour& neighbour) { return !neighbour.follows; });
   return neighbours;
 }

@@ -30,6 +30,7 @@ struct Neighbour {
   CJXQPDF_PathObject* path = nullptr;  // that it is
   FormsAround forms = {};              // that hold the path or image
   const void* follows = nullptr;       // the key of the text that it belongs to
+  bool is_shared = false;              // a ground or frame behind it and the text that is edited
   const void* ground_of = nullptr;     // a text takes this along whenever it moves
   CJXQPDF_ImageObject* image = nullptr;
 

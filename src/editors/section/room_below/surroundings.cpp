@@ -112,6 +112,7 @@ Surroundings FindSurroundings(
     is_bare = is_bare && (neighbour.is_text || neighbour.IsWhiteGround());
     if (is_bare && !neighbour.is_text && rect.Height() > kMost * paper.Height())
       around.unseen_grounds.push_back(around.rects.size());
+    if (neighbour.is_shared) around.shared_grounds.push_back(around.rects.size());
     around.rects.push_back(rect);
     if (neighbour.path && IsDrawing(*neighbour.path, edges)) around.drawings.push_back(rect);
     around.edges.push_back(std::move(edges));

@@ -22,6 +22,7 @@ struct Surroundings {
   std::vector<pdf::PathEdges> edges = {};     // of those that are paths
   std::vector<CJXQ_FloatRect> drawings = {};  // the paths that are more than rules and frames
   std::vector<size_t> unseen_grounds = {};    // white ones behind most of the page, which nobody sees
+  std::vector<size_t> shared_grounds = {};    // the text stands on them with others
   std::vector<size_t> picture_sides = {};     // narrow pictures, as some producers draw frames with them
   size_t text_count = 0;                      // of the first neighbours
   Floors floors = {};

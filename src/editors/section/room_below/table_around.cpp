@@ -97,7 +97,9 @@ bool IsFrameOfPage(const CJXQ_FloatRect& cell, const CJXQ_FloatRect& page) {
 }
 
 std::optional<DrawnTable> FindTableAround(const Surroundings& around) {
-  std::optional<DrawnTable> table = FindAtLine(/*last=*/false, around, around.edges);
+  Drawings drawings = around.edges;
+  for (const size_t i : around.shared_grounds) drawings[i].clear();  // no cells
+  std::optional<DrawnTable> table = FindAtLine(/*last=*/false, around, drawings);
   if (!table || EndsBeforeMiddle(*table, around.text) || !IsTable(*table, around)) return {};
   return table;
 }
