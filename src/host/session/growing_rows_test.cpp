@@ -291,20 +291,6 @@ TEST_P(GrowingText, LeadersGetShorterBeforeTheirLineWraps) {
   EXPECT_NEAR(HeightOf(u'.'), 500, 0.1);
 }
 
-TEST_P(GrowingText, BlanksOfPrintedFormsGetShorterForWhatIsTypedThere) {
-  // Each blank ends close to the edge of the page.
-  for (const auto& [sign, count] : {std::pair{".", 84}, {"_", 42}, {"\\205", 24}}) {
-    SCOPED_TRACE(sign);
-    std::string blank;
-    for (int i = 0; i < count; ++i) blank += sign;
-    Open("BT /F 12 Tf 50 500 Td (Kids: " + blank + ") Tj 0 -14 Td (Lambs: " + blank + ") Tj ET");
-    host->Click(0, {120, 503});
-    host->Type(u"Zebus");
-    EXPECT_NEAR(HeightOf(u'Z'), 500, 0.1);
-    EXPECT_NEAR(HeightOf(u'L'), 486, 0.1);
-  }
-}
-
 TEST_P(GrowingText, NumbersBehindLeadersStayInTheirColumn) {
   Open("BT /F 12 Tf 50 500 Td (Kids.....................7) Tj ET");
   const float column = PlaceOf(u'7').x;

@@ -49,10 +49,10 @@ void RemoveBlanksBeforeLabel(std::vector<CJXQPVT_Word>& line) {
 
 bool MarkLeader(std::vector<CJXQPVT_Word>& line) {
   constexpr int kLeastDots = 6, kLongestNumber = 12;
-  const auto is_dot = [](const CJXQPVT_Word& word) {  // or another sign of which blanks are made
-    return word.character == u'.' || word.character == u'_' || word.character == u'\u2026';
+  const auto is_part = [](const CJXQPVT_Word& word) {
+    return word.character == u'.' || word.character == u' ';
   };
-  const auto is_part = [&](const CJXQPVT_Word& word) { return is_dot(word) || word.character == u' '; };
+  const auto is_dot = [](const CJXQPVT_Word& word) { return word.character == u'.'; };
   for (auto end = line.rbegin(); end != line.rend() && end - line.rbegin() <= kLongestNumber; ++end) {
     const auto begin = std::find_if_not(end, line.rend(), is_part);
     if (begin == line.rend() || std::count_if(end, begin, is_dot) < kLeastDots) continue;
