@@ -291,7 +291,24 @@ TEST(FreeText, LinesGoOnAfterTheirAlignmentIsChosen) {
   }
 }
 
-// No appearance, and nothing in the document that could show these letters.
+TEST(FreeText, ParagraphsBelowACentredTitleFillTheirLines) {
+  for (const float left : {40, 200}) {
+    SCOPED_TRACE(left);
+    NoteSession session;
+    session.host.ChooseNoteTool(kTypewriter);
+    session.host.Click(0, {left, 500});
+    session.host.Type(u"Zebu");
+    ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 1}));
+    session.host.Type(u"\n");
+    ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 0}));
+    session.host.Type(u"It lives with the gnu, the ox and the ibex");
+    session.host.Commit();
+    const auto texts = session.ShownText();
+    ASSERT_EQ(texts.size(), 2);
+    EXPECT_GT(texts[0]->GetPosition().x, texts[1]->GetPosition().x);
+  }
+}
+
 TEST(FreeText, LinesStayWhereAnotherOneIsAligned) {
   for (const int alignment : {1, 2}) {
     SCOPED_TRACE(alignment);

@@ -478,6 +478,7 @@ class CJXQ_Edit {
   void SetAlignmentOfFormat(pdf::TextAlignment alignment);
   float PageRight() const;
   bool WillAllAlign(pdf::TextAlignment alignment) const;
+  CJXQ_FloatRect BoxForNewParagraph(pdf::TextAlignment alignment) const;
   CJXQ_FloatRect BoxAroundText(pdf::TextAlignment alignment) const;
   void AdjustPlateForAlignment(pdf::TextAlignment alignment);
 
@@ -588,6 +589,10 @@ class CJXQ_Edit {
   std::optional<RemovedLook> removed_look_;  // by the last change
   std::optional<OfferedLabel> offered_label_;
   std::optional<DeletedItem> deleted_item_;  // for as long as the caret stays in its paragraph
+  struct AlignedBox {
+    CJXQ_FloatRect before, since;
+  };
+  AlignedBox aligned_box_;  // the text's box before and since all of it was centred, or set to one side
 
   Place caret_, old_caret_;
   Place selection_begin_, selection_end_;  // the first is where the selection was begun, and may lie behind

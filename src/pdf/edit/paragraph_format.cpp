@@ -151,14 +151,18 @@ void CJXQ_Edit::SetAlignmentOfFormat(pdf::TextAlignment alignment) {
   constexpr float kSameEdge = 0.000001f;
   const CJXQ_FloatRect plate = GetPlateRect(), content = GetContentRect();
   const auto differ = [](float a, float b) { return std::abs(a - b) >= kSameEdge; };
+  const bool is_begun = !IsSelected() && GetSectionBeginPlace(caret_) == GetSectionEndPlace(caret_);
   if (operation_notify_ && operation_notify_->HasBoxOfItsOwn()) {
     // It stays as it is.
   } else if (content.IsEmpty()) {
     AdjustPlateForAlignment(alignment);
-  } else if (const CJXQ_FloatRect box = BoxAroundText(alignment);
-             differ(plate.left, box.left) || differ(plate.right, box.right) ||
-             differ(plate.bottom, box.bottom) || differ(plate.top, box.top)) {
-    MoveText(plate, box, content, content, undo_enabled_);
+  } else {
+    const CJXQ_FloatRect box = is_begun ? BoxForNewParagraph(alignment) : BoxAroundText(alignment);
+    if (!is_begun && WillAllAlign(alignment))
+      aligned_box_ = {.before = plate == aligned_box_.since ? aligned_box_.before : plate, .since = box};
+    if (differ(plate.left, box.left) || differ(plate.right, box.right) || differ(plate.bottom, box.bottom) ||
+        differ(plate.top, box.top))
+      MoveText(plate, box, content, content, undo_enabled_);
   }
   SetRichAlignment(alignment);
   Paint();
@@ -171,30 +175,50 @@ float CJXQ_Edit::PageRight() const {
   return page.IsEmpty() ? kUsualPageWidth : page.right;
 }
 
-// Returns whether all paragraphs have an alignment once the selected ones get it. Others would move with the
-// edges of the box.
+// Returns whether all paragraphs keep to the same side of the box once the selected ones get an alignment.
+// Others would move with its edges.
 bool CJXQ_Edit::WillAllAlign(pdf::TextAlignment alignment) const {
+  using enum pdf::TextAlignment;
+  const auto side_of = [](pdf::TextAlignment of) { return of == Centre || of == Right ? of : Left; };
   const Range selected = NormalizedSelection();
   for (int i = 0; i < GetSectionCount(); ++i) {
     const bool is_selected = i >= selected.begin.section && i <= selected.end.section;
-    if (!is_selected && GetSectionAlignment({i, 0, -1}) != alignment) return false;
+    if (!is_selected && side_of(GetSectionAlignment({i, 0, -1})) != side_of(alignment)) return false;
   }
   return true;
 }
 
-// Lines that could go on to the edge of the page still can, in the directions in which they grow now.
+// A paragraph that was just begun has nothing to keep in place: its box stays. But below a short title that
+// was centred, or set to the right, that is narrow. Then both get the box in which the title was typed.
+CJXQ_FloatRect CJXQ_Edit::BoxForNewParagraph(pdf::TextAlignment alignment) const {
+  constexpr float kNarrow = 0.67f;
+  CJXQ_FloatRect box = GetPlateRect();
+  const auto& [before, since] = aligned_box_;
+  const bool is_narrow =
+      box.left == since.left && box.right == since.right && box.Width() < kNarrow * before.Width();
+  if (is_narrow && !WillAllAlign(alignment)) {
+    box.left = before.left;
+    box.right = before.right;
+  }
+  return box;
+}
+
+// Lines that could go on to the edge of the page, or of their box, still can, in the directions in which they
+// grow now. On the left, only short ones may leave their box: others rather begin a new line below.
 CJXQ_FloatRect CJXQ_Edit::BoxAroundText(pdf::TextAlignment alignment) const {
-  constexpr float kAtEdge = 0.1f;
+  constexpr float kAtEdge = 0.1f, kShortLine = 0.33f;  // the latter of the box's width
+  const CJXQ_FloatRect plate = GetPlateRect();
   CJXQ_FloatRect box = GetContentRect();
-  box.bottom = std::max(box.bottom, GetPlateRect().bottom);  // others have made room for what reaches below
-  const float right = PageRight();
-  const bool is_free = GetPlateRect().right > right - kAtEdge || GetPlateRect().left < kLeftMargin + kAtEdge;
-  if (!is_free || GetTotalLines() > GetSectionCount() || !WillAllAlign(alignment)) return box;
+  box.bottom = std::max(box.bottom, plate.bottom);  // others have made room for what reaches below
+  if (GetTotalLines() > GetSectionCount() || !WillAllAlign(alignment)) return box;
+  const bool is_free = plate.right > PageRight() - kAtEdge || plate.left < kLeftMargin + kAtEdge;
+  const bool may_leave_box = is_free || box.Width() < kShortLine * plate.Width();
+  const float left = may_leave_box ? kLeftMargin : box.left, right = is_free ? PageRight() : plate.right;
   if (alignment == pdf::TextAlignment::Centre) {
-    const float centre = box.Center().x, half = std::min(centre - kLeftMargin, right - centre);
+    const float centre = box.Center().x, half = std::min(centre - left, right - centre);
     if (half > box.Width() / 2) box = {centre - half, centre + half, box.bottom, box.top};
   } else if (alignment == pdf::TextAlignment::Right) {
-    box.left = std::min(box.left, kLeftMargin);
+    box.left = std::min(box.left, left);
   } else {
     box.right = std::max(box.right, right);
   }
