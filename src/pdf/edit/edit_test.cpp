@@ -315,6 +315,24 @@ TEST(Edit, AccentsStayOnTheirLettersInAnotherSize) {
   EXPECT_FLOAT_EQ(places[1], places[2]);
 }
 
+// Where two lines of a page were joined, a small blank is widened to the others.
+TEST(Edit, AWidenedBlankStaysLikeTheOthersInAnotherSize) {
+  TestEdit edit(400, {}, /*rich=*/true);
+  edit.InsertText(u"on an elk");
+  std::vector<CJXQPVT_Word> words = edit.GetAllWords();
+  words[5].props.font_size = 4;
+  words[5].props.extra_advance = words[2].width * (1 - 4 / words[2].font_size);
+  edit.SelectAll();
+  edit.InsertWords(words);
+  for (const float size : {15.0f, 7.0f}) {
+    SCOPED_TRACE(size);
+    edit.SelectAll();
+    edit.SetSelWordProps(pdf::TextProperty::kFontSize, {.font_size = size});
+    words = edit.GetAllWords();
+    EXPECT_NEAR(words[5].width, words[2].width, 0.01);
+  }
+}
+
 TEST(Edit, WordsStayBoldAndItalicInAnotherFamily) {
   using namespace pdf::word_style;
   const struct {

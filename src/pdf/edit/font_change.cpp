@@ -199,6 +199,7 @@ bool CJXQ_Edit::SetSelWordProps(pdf::TextProperty property, const CJXQPVT_WordPr
   if (!IsReady() || !IsSelected()) return false;
   const Range range = NormalizedSelection();
   const bool is_font = property == kFont || property == kFontOfWords;
+  const bool is_size = property == kFontSize || property == kEnlarge || property == kReduce;
   std::vector<pdf::FontFallback> fallbacks;
   std::optional<CJXQPVT_Word> previous;
   const bool changed = ChangeWords(range, [&](CJXQPVT_Word& word) {
@@ -227,6 +228,13 @@ bool CJXQ_Edit::SetSelWordProps(pdf::TextProperty property, const CJXQPVT_WordPr
                previous->place.section == old.place.section && previous->place.line == old.place.line) {
       // A tiny blank between large letters would be a blot.
     } else {
+      // The blank that joins two lines is smaller than their text, and widened to its other blanks.
+      if (is_size && previous && word.character == u' ' && word.props.extra_advance > 0 &&
+          word.font_size < previous->font_size) {
+        word.props.font_size = previous->font_size;
+        word.props.extra_advance = 0;
+        word.props.extra_advance = std::max(word.width - text_.GetWordWidth(word), 0.0f);
+      }
       differs = pdf::AssignProperty(property, wanted, word.props);
     }
     previous = word;
