@@ -55,10 +55,15 @@ void Note::SetBoxAroundText(const CJXQ_FloatRect& box) {
     SetPlateRect({text.left, std::max(text.right, end), text.bottom, text.top}, /*refresh=*/true);
     return SetRect(FrameAround(GetContentRect()), /*notify=*/false);
   }
-  const float border = AnnotGetBorderWidth(*shared_annot_);
-  insets_ = {std::max(text.left - box.left, 0.0f), border, border, std::max(box.top - text.top, 0.0f)};
+  constexpr float kSamePlace = 0.5f;
+  const float border = AnnotGetBorderWidth(*shared_annot_), inset = pdf::FreeTextInset(*shared_annot_);
+  const float left = std::max(text.left - box.left, 0.0f), top = std::max(box.top - text.top, 0.0f);
+  // Text that stands in its box as SetBox places it also keeps its lines, which end before the inset.
+  const bool is_inset = std::abs(left - inset) < kSamePlace && std::abs(top - inset) < kSamePlace;
+  const float right = is_inset ? inset : border;
+  insets_ = {left, border, right, top};
   // The text begins where it did, and may be typed on to the other edges.
-  SetPlateRect({text.left, std::max(text.right, box.right - border),
+  SetPlateRect({text.left, std::max(text.right, box.right - right),
                 std::min(text.bottom, box.bottom + border), text.top},
                /*refresh=*/true);
   SetRect(FrameAround(GetContentRect()), /*notify=*/false);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <map>
 #include <random>
 
 #include "base/memory_stream.h"
@@ -328,6 +329,33 @@ TEST(FreeText, LinesStayWhereAnotherOneIsAligned) {
   }
 }
 
+TEST(FreeText, KeepsItsLinesWhenItIsContinued) {
+  const auto shown_lines = [](NoteSession& session) {
+    std::map<float, std::u16string, std::greater<>> lines;
+    for (const CJXQPDF_TextObject* const text : session.ShownText())
+      lines[text->GetPosition().y] += std::u16string_view(text->GetUnicodeText());
+    return lines;
+  };
+  for (float right = 240; right < 260; ++right) {
+    SCOPED_TRACE(right);
+    NoteSession session;
+    session.host.ChooseNoteTool(kTextBox);
+    session.host.Drag(0, {100, 500}, {right, 370});
+    session.host.Type(u"Please bring plums and a long rope for the raft, we meet at the old willow");
+    session.host.Commit();
+    auto lines = shown_lines(session);
+    session.host.ChooseNoteTool(0);
+    session.Reopen();
+    session.host.Click(0, {120, 493});
+    session.host.Press(pdf::key::kEnd, pdf::kCtrlKey);
+    session.host.Type(u".");
+    session.host.Commit();
+    lines.rbegin()->second += u'.';
+    EXPECT_EQ(shown_lines(session), lines);
+  }
+}
+
+// No appearance, and nothing in the document that could show these letters.
 TEST(FreeText, ThatOnlyHasItsTextKeepsItAndGetsFontsOfTheDocument) {
   NoteSession session(0,
                       "<</Subtype/FreeText/Rect[50 400 350 440]/DA(/Helv 12 Tf 0 g)"
