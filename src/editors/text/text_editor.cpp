@@ -161,6 +161,7 @@ IJXQPDF_EditorBase::HandlePtr TextEditor::CreateTextBlockAt(CPDFSDK_ViewPage& pa
   section.SetWordFormat(style, &turn, &not_slanted);
   section.SetObserver(this);
   section.SetRunsOn(Section::RunsOn::Lines);
+  section.GetEdit().GetVariableText().SetKeepsLineHeights(false);  // it has none of the page
   section.SetFocus(true);
   handle->flags |= handle_flag::kNewText;
   SetCursor(kTextCursor);

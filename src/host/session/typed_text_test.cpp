@@ -9,6 +9,7 @@
 #include "base/number_text.h"
 #include "base/text/unicode_properties.h"
 #include "base/utf8.h"
+#include "host/session/object_edits.h"
 #include "host/session/scripted_host.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/controls/keys.h"
@@ -348,6 +349,25 @@ class MixedFonts {
 
   test::TestDocument document_;
 };
+
+// A line of a page keeps its height when taller letters are typed. New text has no such lines yet.
+TEST(TypedText, NewLinesHaveRoomForTheirLettersAndBeginBelowEachOther) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("", "/MediaBox[0 0 400 600]");
+  test::TestDocument document(pdf.Build());
+  host::ScriptedHost host(*document);
+  host::ChooseContentTool(host, host::ContentTool::NewText);
+  host.Click(0, {50, 500});
+  host.Type(u"1. Tea\n2. Figs ");
+  ASSERT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kFontSize, .font_size = 40}));
+  host.Type(u"Ale");
+  host::SetContentEditing(host, false);
+  std::map<char16_t, CJXQ_FloatRect> boxes;  // by the first letter of a text
+  for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects())
+    if (object->IsText()) boxes[object->AsText()->GetUnicodeText()[0]] = object->GetPaintedBox();
+  EXPECT_NEAR(boxes[u'1'].left, boxes[u'2'].left, 1);
+  EXPECT_GT(boxes[u'1'].bottom, boxes[u'A'].top);
+}
 
 TEST(TypedText, LooksLikeTheTextThatItBelongsTo) {
   using Host = host::ScriptedHost;

@@ -131,6 +131,7 @@ Controller::Section* Controller::CreateSectionAtPoint(Page* page, Point point) {
   section->SetWordFormat(style, &text_matrix, &plain);
   section->SetFlag(section_flag::kEmpty, true);
   section->SetRunsOn(Section::RunsOn::Lines);
+  section->GetEdit().GetVariableText().SetKeepsLineHeights(false);  // it has none of the page
   section->SetFocus(true);
   environment_.GetSystemHandler().SetCursor(kTextCursor);
   return section;
