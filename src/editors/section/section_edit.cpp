@@ -239,7 +239,7 @@ bool Section::OnLButtonDown(CJXQ_PointF point, pdf::EventFlags keys) {
   EndComposition(/*clear_composing=*/true);
   // A text that was not open has no caret from which a selection could reach here.
   edit_.OnMouseDown(point, HasShift(keys) && has_focus_, HasControl(keys));
-  const Place caret = editors::ModelAfterClick(edit_, edit_.GetCaretWordPlace());
+  const Place caret = editors::ModelForTyping(edit_, edit_.GetCaretWordPlace());
   if (!composing_) TypeAsBefore(caret);
   const std::optional<float> offset = edit_.GetBaselineOffset(caret);
   if (offset) word_props_.baseline_offset = *offset;

@@ -354,6 +354,35 @@ TEST(SectionEdit, TextTypedForDeletedWordsLooksLikeThem) {
   }
 }
 
+TEST(SectionEdit, TypedTextLooksLikeTheLineInWhichItIsTyped) {
+  const struct {
+    const char* what;
+    void (*go)(TypedSection& typed);
+  } cases[] = {
+      {"at the head of the text", [](TypedSection& typed) { typed.section.OnHomeKey(pdf::kCtrlKey); }},
+      {"behind letters that were corrected before they got their size",
+       [](TypedSection& typed) {
+         typed.section.GetEdit().SetCaretByIndex(7);
+         typed.section.OnBackDeleteKey();
+         typed.Apply(0, 6, {.mask = bits::kFontSize, .font_size = 20});
+         typed.section.OnEndKey(0);
+       }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    TypedSection typed;
+    typed.section.InsertText(u"Jam day");
+    typed.section.OnChar('\r', {});
+    typed.section.InsertText(u"Bring a spoon");
+    typed.Apply(0, 7, {.mask = bits::kFontSize, .font_size = 20});
+    typed.section.GetEdit().SetCaretByIndex(12);
+    c.go(typed);
+    const int place = typed.section.GetEdit().GetCaretIndex();
+    typed.section.InsertText(u"x");
+    EXPECT_EQ(typed.section.GetWords(/*selected_only=*/false)[place].font_size, 20);
+  }
+}
+
 TEST(SectionEdit, WordsTypedBeforeAnAccentedLetterLeaveItsAccentThere) {
   const struct {
     std::u16string text, changed, without_u;

@@ -195,6 +195,7 @@ bool Section::ApplyTextFormat(const Format& wanted, Undoable undoable) {
   if (edit_.IsSelected() || (has_text && has(bits::kIndent | bits::kFirstLine)) ||
       has(bits::kLineSpacing | bits::kAlignment)) {
     const int steps = undo_steps_;
+    if (edit_.IsSelected()) deleted_look_.reset();  // it may be the old one of these words
     edit_.SetTextFormat(format, vertical_font);
     if (undoable == Undoable::No || undo_steps_ != steps)
       NotifyChanged();  // it may have looked like that before

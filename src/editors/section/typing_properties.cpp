@@ -116,12 +116,8 @@ CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
   if (is_behind_gap && edit.GetWordAt(next)) return next;
   if (before && IsBlankOfRaisedSign(edit, *before)) return next;
   if (const CJXQPVT_WordPlace text = ModelBehindLabel(edit, caret); text != caret) return text;
-  return ModelBesideDropCap(edit, caret);
-}
-
-CJXQPVT_WordPlace ModelAfterClick(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {
-  const CJXQPVT_WordPlace model = ModelForTyping(edit, caret);
-  return model == caret ? ModelAtLineHead(edit, caret) : model;
+  const CJXQPVT_WordPlace beside_cap = ModelBesideDropCap(edit, caret);
+  return beside_cap == caret ? ModelAtLineHead(edit, caret) : beside_cap;
 }
 
 // Some programs draw an accent first, and then its letter below it.

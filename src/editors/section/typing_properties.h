@@ -17,10 +17,6 @@ namespace editors {
 // line above.
 CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
 
-// The same for a caret that somebody has set, not one that stays where words were deleted: before the first
-// letter of the text, that one tells the looks.
-CJXQPVT_WordPlace ModelAfterClick(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
-
 // Returns where typed text goes: at the caret, but behind a drop cap instead of before it, which would push
 // the letter into the lines that stand beside it, and not between an accent and its letter.
 CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret);
