@@ -383,6 +383,30 @@ TEST(SectionEdit, TypedTextLooksLikeTheLineInWhichItIsTyped) {
   }
 }
 
+TEST(SectionEdit, AListIsBegunWithTheCaretAndGoesOnWithEnter) {
+  for (const int kind : {9, 13}) {
+    SCOPED_TRACE(kind);
+    TypedSection typed;
+    typed.section.InsertText(u"To bring along");
+    typed.section.OnChar('\r', {});
+    typed.section.InsertText(u"Tea");
+    EXPECT_TRUE(
+        typed.section.ApplyTextFormat({.mask = bits::kListKind, .list_kind = kind}, editors::Undoable::Yes));
+    typed.section.OnChar('\r', {});
+    typed.section.InsertText(u"a rope that is as long as the raft, and two old paddles for the way back");
+    const std::u16string labels[] = {kind == 9 ? u"\u2022" : u"1.", kind == 9 ? u"\u2022" : u"2."};
+    EXPECT_EQ(typed.Text(), u"To bring along\r\n" + labels[0] + u"Tea\r\n" + labels[1] +
+                                u"a rope that is as long as the raft, and two old paddles for the way back");
+    CJXQ_Edit& edit = typed.section.GetEdit();
+    const int text = static_cast<int>(labels[1].size());
+    const std::optional<CJXQPVT_Word> first = edit.GetWordAt({2, 0, text});
+    EXPECT_EQ(first->props.extra_advance, 0) << "letters are not spaced";
+    const CJXQPVT_WordPlace end = edit.GetSectionEndPlace({2, 0, -1});
+    ASSERT_EQ(end.line, 1);
+    EXPECT_NEAR(edit.GetWordRect({2, 1, -1}).left, first->x, 0.01) << "lines begin below the text";
+  }
+}
+
 TEST(SectionEdit, WordsTypedBeforeAnAccentedLetterLeaveItsAccentThere) {
   const struct {
     std::u16string text, changed, without_u;

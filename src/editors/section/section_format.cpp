@@ -6,6 +6,7 @@
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/section_edit.h"
 #include "editors/section/text_format.h"
+#include "editors/section/typing_properties.h"
 #include "pdf/edit/word_properties.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/fonts/widget_font_map.h"
@@ -193,10 +194,18 @@ bool Section::ApplyTextFormat(const Format& wanted, Undoable undoable) {
   edit_.EnableUndo(undoable == Undoable::Yes);
   const bool has_text = edit_.GetTotalWords() > 0;
   if (edit_.IsSelected() || (has_text && has(bits::kIndent | bits::kFirstLine)) ||
-      has(bits::kLineSpacing | bits::kAlignment)) {
+      has(bits::kLineSpacing | bits::kAlignment | bits::kListKind)) {
     const int steps = undo_steps_;
     if (edit_.IsSelected()) deleted_look_.reset();  // it may be the old one of these words
+    format.mask &= ~bits::kListKind;  // which all paragraphs would get, not only those that are selected
+    edit_.BeginGroupUndo();
     edit_.SetTextFormat(format, vertical_font);
+    if (wanted.mask & bits::kListKind) {
+      const CJXQPVT_WordProps look = editors::TypingProps(word_props_);
+      edit_.MakeList(edit_.GetSelectWordRange(), format.list_kind, format.list_start, &look);
+      word_props_ = look;  // not that of the bullet
+    }
+    edit_.EndGroupUndo();
     if (undoable == Undoable::No || undo_steps_ != steps)
       NotifyChanged();  // it may have looked like that before
   }

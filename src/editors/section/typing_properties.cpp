@@ -199,6 +199,7 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
                       : is_blank                                         ? 0
                                                                          : props.extra_advance;
   props.extra_advance = std::max(std::min(props.extra_advance, other), 0.0f);
+  if (word->props.HasStyle(pdf::word_style::kListLabel)) props.extra_advance = 0;  // the gap behind the label
   props.extra_space = 0;
   if (const float spacing = LetterSpacingBefore(edit, place); spacing != 0 && props.horz_scale != 0) {
     props.char_space = spacing * props.font_size * 100 / static_cast<float>(std::abs(props.horz_scale));

@@ -316,6 +316,9 @@ class CJXQ_Edit {
   }
   // The kinds 2 to 10 are bullets, 13 to 18 numbers. All sections get them.
   void SetBulletsOrList(int list_kind, int first_number = 0);
+  // The same for the sections of a range, counted from the first of them. `look` is that of a label without
+  // text behind it; null: the usual one.
+  void MakeList(const Range& items, int list_kind, int first_number, const CJXQPVT_WordProps* look);
 
   // ---- The text box ----
 
@@ -557,7 +560,7 @@ class CJXQ_Edit {
   Place InsertItemLabel(int item_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
   // Both return the width of the label.
   float RemoveLabel(int section, int list_kind, size_t page_label);
-  float InsertLabel(int section, int list_kind, int number);
+  float InsertLabel(int section, int list_kind, int number, const CJXQPVT_WordProps* look);
 
   // ---- Showing ----
   CJXQ_PointF ScrollOffset() const;

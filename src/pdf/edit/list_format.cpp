@@ -44,7 +44,7 @@ float CJXQ_Edit::RemoveLabel(int section, int list_kind, size_t page_label) {
   return has_blank ? 0 : width;
 }
 
-float CJXQ_Edit::InsertLabel(int section, int list_kind, int number) {
+float CJXQ_Edit::InsertLabel(int section, int list_kind, int number, const CJXQPVT_WordProps* look) {
   IJXQ_Edit_FontMap* const fonts = GetFontMap();
   const bool is_bullet = IsBulletKind(list_kind);
   std::u16string label = is_bullet ? GetBulletSigns(list_kind) : GetNumberLabelText(list_kind, number);
@@ -56,7 +56,9 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind, int number) {
   const std::optional<CJXQPVT_Word> first =
       it.NextWord() && it.GetAt().section == section ? it.GetWord() : std::nullopt;
   constexpr float kUsualSize = 12;
-  CJXQPVT_WordProps props = first ? pdf::LookOf(first->props) : CJXQPVT_WordProps{.font_size = kUsualSize};
+  CJXQPVT_WordProps props = first  ? pdf::LookOf(first->props)
+                            : look ? pdf::LookOf(*look)
+                                   : CJXQPVT_WordProps{.font_size = kUsualSize};
   if (is_bullet) {
     const int text_font = props.font_index;
     const pdf::FontPtr symbols = fonts->GetSymbolFont();
@@ -71,7 +73,7 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind, int number) {
     const auto sign = std::ranges::find_if(label, is_shown);
     if (sign == label.end()) return 0;
     label = *sign;
-  } else if (!first) {
+  } else if (!first && !look) {
     props.font_index = fonts->GetTextFontIndex(label, fonts->DefaultFontIndex());
   }
 
@@ -105,8 +107,13 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind, int number) {
 }
 
 void CJXQ_Edit::SetBulletsOrList(int list_kind, int first_number) {
+  MakeList(GetWholeWordRange(), list_kind, first_number, /*look=*/nullptr);
+}
+
+void CJXQ_Edit::MakeList(const Range& items, int list_kind, int first_number, const CJXQPVT_WordProps* look) {
   if (!IsReady() || !IsRichText()) return;
   const Range all = GetWholeWordRange();
+  const int first = items.begin.section;
   pdf::TextSlice before;
   if (undo_enabled_) before = text_.CopyText(all);
   const pdf::CaretState caret = GetCaretState();
@@ -126,7 +133,7 @@ void CJXQ_Edit::SetBulletsOrList(int list_kind, int first_number) {
     CJXQPVT_SecProps props = text_.GetSecProps(section).value_or(CJXQPVT_SecProps{});
     const int old_length = text_.GetSectionEndPlace({section, 0, -1}).word;
     const float old_width = RemoveLabel(section, props.list_kind, page_labels[section]);
-    const float growth = InsertLabel(section, list_kind, first_number + section) - old_width;
+    const float growth = InsertLabel(section, list_kind, first_number + section - first, look) - old_width;
     const int added = text_.GetSectionEndPlace({section, 0, -1}).word - old_length;
     for (Place* const place : {&caret_, &selection_begin_, &selection_end_}) {
       if (place->section == section) place->word = std::max(place->word + added, -1);
@@ -140,8 +147,9 @@ void CJXQ_Edit::SetBulletsOrList(int list_kind, int first_number) {
     props.list_kind = list_kind;
     return text_.SetSecProps(section, props);
   };
-  ChangeSections({0}, label_section);  // the first one's properties are no part of a piece of text
-  for (int section = 1; section < GetSectionCount(); ++section) label_section(section);
+  // The properties of the text's first paragraph are no part of a piece of text.
+  if (first == 0) ChangeSections({0}, label_section);
+  for (int section = std::max(first, 1); section <= items.end.section; ++section) label_section(section);
   RelayoutAll();
   if (undo_enabled_) {
     AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, std::move(before_change), all.begin,

@@ -35,7 +35,16 @@ const CJXQPVT_SecProps* CTypeset::SecProps() const {
 
 TextAlignment CTypeset::Alignment() const { return SecProps() ? SecProps()->alignment : text_.alignment_; }
 
+int CTypeset::FindTextBehindChosenLabel() const {
+  const auto is_of_text = [](const CJXQPVT_WordInfo& word) {
+    return !word.props || !word.props->HasStyle(pdf::word_style::kListLabel);
+  };
+  const auto text = std::ranges::find_if(section_.words, is_of_text);
+  return text == section_.words.end() ? 0 : static_cast<int>(text - section_.words.begin());
+}
+
 int CTypeset::FindTextOfItem(Label kind) const {
+  if (const int text = FindTextBehindChosenLabel(); text > 0) return text;
   const std::vector<CJXQPVT_WordInfo>& words = section_.words;
   const auto is_blank = [](const CJXQPVT_WordInfo& word) { return word.character == u' '; };
   const auto label_end = std::ranges::find_if(words, is_blank);
@@ -111,7 +120,8 @@ CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
     };
     const size_t index = props.size();
     if (index == 1 && is_beside(index)) next.indent += width;
-    if (index == 1 && text_.keeps_line_heights_ && starts_left) next.indent += WidthOfLabel(Label::OrNumber);
+    if (index == 1 && starts_left && (text_.keeps_line_heights_ || FindTextBehindChosenLabel() > 0))
+      next.indent += WidthOfLabel(Label::OrNumber);
     if (index > 1 && is_beside(index - 1) && !is_beside(index)) next.indent = props[0].indent;
     props.push_back(next);
   }

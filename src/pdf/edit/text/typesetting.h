@@ -18,6 +18,7 @@ class CTypeset {
   enum class Label : uint8_t { OfItem, OrNumber };
   int FindTextBehindLabel(Label kind = Label::OfItem) const;
   int FindTextOfItem(Label kind = Label::OfItem) const;  // the same without columns
+  int FindTextBehindChosenLabel() const;  // the same for a label that was not typed, which has no blank
   float WidthOfLabel(Label kind = Label::OfItem) const;
 
   // The widest line and the height of all, if the text had this font size. Changes nothing.
