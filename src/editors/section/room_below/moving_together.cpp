@@ -72,10 +72,11 @@ bool LeadsTo(const CJXQ_FloatRect& line, const CJXQ_FloatRect& text) {
 
 std::vector<CJXQ_FloatRect> JoinPiecesOfLines(std::span<const CJXQ_FloatRect> neighbours) {
   constexpr float kSameLevel = 0.5f, kGap = 2;
+  constexpr float kThickestBorder = 6.2f;  // that word processors offer, and a little more
   std::vector<CJXQ_FloatRect> joined(neighbours.begin(), neighbours.end());
   std::vector<size_t> pieces;
   for (size_t i = 0; i < neighbours.size(); ++i) {
-    if (neighbours[i].Height() < kThickestRule) pieces.push_back(i);
+    if (neighbours[i].Height() < kThickestBorder) pieces.push_back(i);
   }
   std::ranges::sort(pieces, {}, [&](size_t i) {
     return std::pair(std::round(neighbours[i].Center().y), neighbours[i].left);

@@ -35,7 +35,8 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
                      std::vector<float>& distances);
 
 // In menus and bills, prices may stand in a column of their own, each beside a dish or article that may have
-// several lines; so do the years before the entries of a CV. They go with these. `text` is the one that grows.
+// several lines; so do the years before the entries of a CV. They go with these. `text` is the one that
+// grows.
 void TakePricesAlong(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> texts,
                      std::span<const size_t> order, std::vector<float>& distances);
 
