@@ -255,6 +255,14 @@ bool IsRectangle(const DrawnTable& table, std::span<const pdf::PathEdges> paths)
   });
 }
 
+// Whether only rectangles draw the table, one in each row.
+bool IsStack(const DrawnTable& table, std::span<const pdf::PathEdges> paths) {
+  constexpr size_t kRectangle = 4;
+  return std::ranges::all_of(table.paths, [&](size_t i) {
+    return paths[i].size() == kRectangle && BoxOf(paths[i]).Width() > table.rect.Width() - kRuleReach;
+  });
+}
+
 }  // namespace
 
 std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf::PathEdges> paths) {
@@ -283,7 +291,7 @@ std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf:
   const auto is_lower = [](const CJXQ_FloatRect& cell, const std::optional<DrawnTable>& other) {
     return !other || cell.Height() < other->cell.Height();
   };
-  std::optional<DrawnTable> found, grid;  // the latter has several cells
+  std::optional<DrawnTable> found, grid;  // the latter has several cells, and more than grounds
   for (size_t group = 0; group < groups.size(); ++group) {
     if (groups[group] != group || paths[group].empty()) continue;
     DrawnTable table = {.rect = boxes[group], .cell = {}, .paths = {}};
@@ -296,9 +304,12 @@ std::optional<DrawnTable> FindDrawnTable(CJXQ_PointF point, std::span<const pdf:
     const std::optional<CJXQ_FloatRect> cell = CellAround(point, table.rect, paths, table.paths);
     if (!cell) continue;
     table.cell = *cell;
-    if (!is_one_cell(table) && is_lower(*cell, grid)) grid = table;
+    if (!is_one_cell(table) && is_lower(*cell, grid) && !IsStack(table, paths)) grid = table;
     if (is_lower(*cell, found)) found = std::move(table);
   }
+  // Each line of a cell may have a ground of its own.
+  if (found && grid && !is_one_cell(*found) && grid->cell.ContainsRect(found->rect) && IsStack(*found, paths))
+    found = grid;
   // The ground of a row with a single text tells nothing of the other rows.
   if (!found || is_one_cell(*found)) {
     if (std::optional<DrawnTable> rows = FindRows(point, paths)) {

@@ -788,6 +788,20 @@ TEST(DrawnTable, ShadedParagraphsAreNoTableWithinTheirCells) {
   }
 }
 
+TEST(DrawnTable, GroundsOfTheLinesOfACellAreNoRows) {
+  const auto ground = [](float left, float right, float bottom, float top) {
+    return pdf::PathEdges{{left, right, top, top},
+                          {left, right, bottom, bottom},
+                          {left, left, bottom, top},
+                          {right, right, bottom, top}};
+  };
+  const std::vector<pdf::PathEdges> paths = {ground(60, 140, 500, 513), ground(60, 140, 487, 500),
+                                             ground(50, 150, 480, 520), ground(150, 250, 480, 520),
+                                             ground(50, 250, 440, 480)};
+  EXPECT_EQ(editors::FindDrawnTable({100, 507}, std::span(paths).first(2))->cell.Height(), 13);
+  EXPECT_EQ(editors::FindDrawnTable({100, 507}, paths)->cell, CJXQ_FloatRect(50, 150, 480, 520));
+}
+
 // Its clip leaves only the sides of a cell, since the strips behind the lines cover the rest.
 TEST(DrawnTable, TheGroundOfACellShowsBetweenStripsThatPart) {
   CJXQ_PathData sides;
