@@ -38,18 +38,31 @@ struct Parts {
 
 Parts DivideBy(const DrawnTable& table, const Surroundings& around) {
   constexpr float kMostMargin = 6;
+  constexpr float kLeastWithin = 4;  // the first line below a table may touch its foot
   // A ground of the page lies around the table, too.
   const auto is_within = [&](const CJXQ_FloatRect& rect) {
     const CJXQ_PointF centre = rect.Center();
     return table.rect.ContainsPoint(centre.x, centre.y) && rect.Width() < table.rect.Width() + kMostMargin &&
            rect.Height() < table.rect.Height() + kMostMargin;
   };
+  // Of frames that stand side by side, a tall one may follow its text, and draw no row.
+  const auto begins_below = [&](const CJXQ_FloatRect& text) {
+    return text.top < table.cell.bottom &&
+           table.rect.ContainsPoint(text.Center().x, text.top - kLeastWithin) &&
+           text.Width() < table.rect.Width() + kMostMargin;
+  };
   const std::unordered_set<size_t> drawn_by(table.paths.begin(), table.paths.end());
   Parts parts;
   for (size_t i = 0; i < around.rects.size(); ++i) {
     if (drawn_by.contains(i)) continue;
     const float y = around.rects[i].Center().y;
-    if (!is_within(around.rects[i])) {
+    if (i < around.text_count && begins_below(around.rects[i])) {
+      parts.below.Add(around, i);
+      if (around.rects[i].bottom > table.rect.bottom - kLeastWithin) continue;
+      // What reaches out of the table pushes what follows.
+      parts.outside.Add(around, i);
+      parts.outside.rects.back().top = table.rect.bottom;
+    } else if (!is_within(around.rects[i])) {
       parts.outside.Add(around, i);
     } else if (y < table.cell.bottom) {
       parts.below.Add(around, i);

@@ -414,6 +414,13 @@ TEST(RoomBelow, NumbersBeforeATableGoWithItsRows) {
   EXPECT_THAT(GrowRow(table, neighbours), testing::ElementsAre(8, 8, 8, 0, 0));
 }
 
+// Its frame follows it, so the table ends with that beside it.
+TEST(RoomBelow, ATallTextMovesWithTheRowInWhichItBegins) {
+  const editors::DrawnTable table = {{40, 260, 600, 705}, {40, 260, 660, 705}, {}};
+  const std::vector<CJXQ_FloatRect> neighbours = {{160, 250, 400, 650}, {160, 250, 380, 392}};
+  EXPECT_THAT(GrowRow(table, neighbours), testing::ElementsAre(8, 8));
+}
+
 // Its letters already reach below the rule, as in many narrow rows.
 TEST(RoomBelow, ATightRowGrowsWithItsText) {
   const editors::DrawnTable table = {{40, 260, 500, 705}, {40, 260, 674.5f, 705}, {}};
