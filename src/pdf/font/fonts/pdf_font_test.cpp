@@ -225,11 +225,12 @@ TEST_F(Fonts, Type3GlyphsGoThroughTheFontMatrix) {
   EXPECT_EQ(font->AsType3Font()->LoadGlyph('C'), nullptr);
 }
 
-TEST_F(Fonts, TextIsWrittenWithTheCodesThatTheDocumentNames) {
-  const auto font =
-      Load("/BaseFont/Courier/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[255/germandbls]>>");
-  EXPECT_EQ(font->CharCodeFromUnicode(u'ß'), 255u);
-  EXPECT_EQ(font->CharCodeFromUnicode('s'), uint32_t{'s'});
+TEST_F(Fonts, TextIsWrittenWithCodesThatAreAsWideAsTheirGlyphs) {
+  const std::string entries =
+      "/BaseFont/Own/Encoding<</Differences[98/alpha]>>/FontDescriptor<</Flags 4/FontFile " +
+      Program(u"Symbol") + ">>/FirstChar 97/Widths";
+  EXPECT_EQ(Load(entries + "[999 631]")->CharCodeFromUnicode(u'α'), 98u);
+  EXPECT_EQ(Load(entries + "[631 631]")->CharCodeFromUnicode(u'α'), 97u);
 }
 
 TEST_F(Fonts, Type3GlyphsNamedByTheCodesOfTexAreLigaturesInTextFonts) {

@@ -262,13 +262,21 @@ bool CJXQPDF_SimpleFont::HasUnicodeMapping() const {
           base_encoding_ != BaseEncoding::kZapfDingbats);
 }
 
-// Codes that the document names come first. What is left of the font's own encoding may have other widths.
 uint32_t CJXQPDF_SimpleFont::FindCodeInEncoding(char16_t unit) const {
+  // A subset may have a code of its base encoding for another glyph, and that one's width.
+  const auto has_width_of_glyph = [&](uint32_t code) {
+    constexpr int kSameWidth = 20;
+    return !IsEmbedded() || (glyphs_[code] != kUnmapped && std::abs(face_.GetGlyphAdvance(glyphs_[code]) -
+                                                                    GetCharAdvance(code)) < kSameWidth);
+  };
   uint32_t found = pdf::kNoCharCode;
   for (uint32_t code = 0; code < kByteCodeCount; ++code) {
     if (unicodes_[code] != unit) continue;
-    if (DifferenceName(code)) return code;
-    if (found == pdf::kNoCharCode) found = code;
+    if (found == pdf::kNoCharCode) {
+      found = code;
+    } else if (!has_width_of_glyph(found) && has_width_of_glyph(code)) {
+      return code;
+    }
   }
   return found;
 }
