@@ -114,15 +114,13 @@ int CXFA_FieldController::RunInitialCalculation() {
   xfa::Event event = MakeEvent(EventType::kInitCalculate);
   const CJXQ_WideString saved = GetRawValue(), shown = GetValue(xfa::ValueKind::kDisplay);
   const int result = RunScript(calculate->FindChildByElement(XfaElement::kScript), event);
-  // Only the form's data tell that a person has typed over the result.
+  // What a person has typed over the result is still there when the form is opened again. Only the form's
+  // data tell, and they may come from elsewhere: so it lasts until what it is calculated from changes.
   const XfaEnum rule = calculate->GetEnumOrUnknown(XfaAttribute::kOverride);
   CXFA_Node* const original = GetNode().GetTemplateNode();
   const bool may_be_typed = (rule == XfaEnum::kWarning || rule == XfaEnum::kIgnore) && !saved.empty() &&
                             original && original->GetContentText().empty();
-  if (may_be_typed && GetValue(xfa::ValueKind::kDisplay) != shown) {
-    SetOverridden(true);
-    SetValue(saved, xfa::ValueKind::kRaw);
-  }
+  if (may_be_typed && GetValue(xfa::ValueKind::kDisplay) != shown) SetValue(saved, xfa::ValueKind::kRaw);
   return result;
 }
 
