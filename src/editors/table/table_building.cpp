@@ -92,15 +92,24 @@ CJXQPDF_PageObject* TakeFrame(const CJXQPDF_Page& page, CJXQPDF_TableEditHandle&
   return nullptr;
 }
 
-// The pictures and drawings in a cell. A path that reaches far beyond it, such as one that colours several
-// rows, belongs to the whole table.
-std::vector<CJXQPDF_PageObject*> ObjectsIn(const MergeTableCell& cell) {
-  constexpr float kMostBeyond = 0.5f;  // of the size of the cell
-  CJXQ_FloatRect around = cell.rect;
-  around.Inflate(kMostBeyond * around.Width(), kMostBeyond * around.Height());
+// The pictures and drawings in a cell. A path that reaches far beyond it into other rows, such as one that
+// colours several, belongs to the whole table.
+std::vector<CJXQPDF_PageObject*> ObjectsIn(const MergeTableCell& cell, const MergeSectionRecord& record) {
+  const auto is_in_other_row = [&](CJXQPDF_PageObject* object) {
+    return std::ranges::any_of(record.rows, [&](const auto& row) {
+      return std::ranges::any_of(row, [&](const MergeTableCell& other) {
+        return (other.rect.top <= cell.rect.bottom || other.rect.bottom >= cell.rect.top) &&
+               std::ranges::count(other.objects, object) > 0;
+      });
+    });
+  };
+  const float most_beyond = 0.5f * cell.rect.Height();
   std::vector<CJXQPDF_PageObject*> objects = cell.objects;
-  std::erase_if(objects, [&](const CJXQPDF_PageObject* object) {
-    return object->IsPath() && !around.ContainsRect(object->GetPaintedBox().Normalized());
+  std::erase_if(objects, [&](CJXQPDF_PageObject* object) {
+    const CJXQ_FloatRect box = object->GetPaintedBox().Normalized();
+    return object->IsPath() &&
+           (box.bottom < cell.rect.bottom - most_beyond || box.top > cell.rect.top + most_beyond) &&
+           is_in_other_row(object);
   });
   return objects;
 }
@@ -110,7 +119,7 @@ std::unordered_set<const CJXQPDF_PageObject*> ContentsOf(const MergeSectionRecor
   std::unordered_set<const CJXQPDF_PageObject*> contents;
   for (const auto& row : record.rows) {
     for (const MergeTableCell& cell : row) {
-      for (const CJXQPDF_PageObject* const object : ObjectsIn(cell)) contents.insert(object);
+      for (const CJXQPDF_PageObject* const object : ObjectsIn(cell, record)) contents.insert(object);
       for (const TextBoxBlock& block : cell.blocks) {
         for (const TextBoxLine& line : block.lines)
           for (const MergePathRect& decoration : line.decorations) contents.insert(decoration.path);
@@ -237,7 +246,7 @@ std::shared_ptr<CJXQPDF_TableEditHandle> CJXQPDF_TableEditor::BuildTableFromDesc
       cell->SetRect(description.rect);
       CJXQ_FloatRect content;
       for (const TextBoxBlock& block : description.blocks) content.UnionNonEmpty(block.rect);
-      for (const CJXQPDF_PageObject* const object : ObjectsIn(description))
+      for (const CJXQPDF_PageObject* const object : ObjectsIn(description, record))
         content.UnionNonEmpty(object->GetPaintedBox().Normalized());
       if (!content.IsEmpty()) contents.emplace(cell, content);
       if (!table->AddCell(std::move(cell))) return nullptr;
@@ -275,7 +284,7 @@ void CJXQPDF_TableEditor::FillTableFromDescription(const std::shared_ptr<Table>&
         cells.emplace(block.lines.front().objects.front()->object, cell);
         blocks.push_back(std::move(block));
       }
-      for (const CJXQPDF_PageObject* const object : ObjectsIn(description)) {
+      for (const CJXQPDF_PageObject* const object : ObjectsIn(description, record)) {
         if (const auto found = handles.find(object); found != handles.end())
           AddContent(*table, *cell, *found->second);
       }
