@@ -163,7 +163,6 @@ size_t ObjectLoan::DrawingOrder::CountShownBelow(std::vector<Entry>::const_itera
 void ObjectLoan::DrawingOrder::InsertBeside(Objects objects,
                                             std::span<const CJXQPDF_PageObject* const> neighbours,
                                             bool above) {
-  if (objects.empty()) return;
   Update();
   Forget(objects);  // they get a new place
   const std::unordered_set<const CJXQPDF_PageObject*> sought(neighbours.begin(), neighbours.end());
@@ -236,21 +235,22 @@ void ObjectLoan::DrawingOrder::RaiseHidden(const Objects& objects, const Objects
   }
   if (covers.empty()) return;
   if (was_moved) covers_below = covers.size();
-  const Cover* topmost = nullptr;
+  bool is_hidden = false;
+  size_t topmost = 0;
   for (const auto& object : objects) {
     const auto place = places.find(object.get());
     const auto entry = place == places.end() ? entry_of.end() : entry_of.find(place->second);
     // Text that was turned is made anew, above all that it replaces.
     if (entry == entry_of.end() && !was_moved) continue;
-    const Cover* const cover =
-        FindWhatHides(*object, entry == entry_of.end() ? topmost_lent : entry->second, covers, covers_below);
-    if (!cover) continue;
-    if (!was_moved) place->second = cover->object;
-    if (!topmost || cover->entry > topmost->entry) topmost = cover;
+    const size_t old_entry = entry == entry_of.end() ? topmost_lent : entry->second;
+    const Cover* const cover = FindWhatHides(*object, old_entry, covers, covers_below);
+    if (cover && !was_moved) place->second = cover->object;
+    is_hidden |= cover != nullptr;
+    topmost = std::max(topmost, cover ? cover->entry : old_entry);
   }
   // The letters of a text that was moved stay in their order.
-  if (!was_moved || !topmost) return;
-  for (const auto& object : objects) places[object.get()] = topmost->object;
+  if (!was_moved || !is_hidden) return;
+  for (const auto& object : objects) places[object.get()] = entries_[topmost].object;
 }
 
 // Returns the topmost cover that newly hides the object in the place of the old one, or null. Above the

@@ -145,28 +145,39 @@ TEST(ObjectLoan, NewContentIsNotHiddenByTheGroundOfAnotherRow) {
   }
 }
 
-// Only the first letter comes to lie on the ground, which the page draws last.
+// The first letter comes to lie on a ground, which the page may draw last. The second one stays on its own.
 TEST(ObjectLoan, LettersOfATextThatWasMovedKeepTheirOrder) {
-  const auto letters_at = [](float bottom) {
-    ObjectLoan::Objects letters;
-    for (const float left : {0.0f, 10.0f}) {
-      letters.push_back(std::make_unique<CJXQPDF_TextObject>());
-      letters.back()->SetPaintedBox({left, left + 10, bottom, bottom + 8});
-    }
-    return letters;
+  const auto letter_at = [](float left, float bottom) {
+    auto letter = std::make_unique<CJXQPDF_TextObject>();
+    letter->SetPaintedBox({left, left + 10, bottom, bottom + 8});
+    return letter;
   };
-  CJXQPDF_Page page;
-  for (auto& letter : letters_at(20)) page.AppendObject(std::move(letter));
-  auto ground = std::make_unique<CJXQPDF_PathObject>();
-  ground->fill_rule = pdf::FillRule::Winding;
-  ground->SetPaintedBox({0, 10, 0, 10});
-  page.AppendObject(std::move(ground));
-  const std::array texts{page.GetObjectAtIndex(0), page.GetObjectAtIndex(1)};
-  ObjectLoan loan;
-  loan.Take(page, texts);
-  loan.SetStandIns(letters_at(0), {texts[0], texts[1]});
-  loan.ShowStandIns(page, /*was_moved=*/true);
-  EXPECT_LT(page.GetObjectIndex(loan.GetStandIns()[0]), page.GetObjectIndex(loan.GetStandIns()[1]));
+  for (const bool is_ground_last : {false, true}) {
+    CJXQPDF_Page page;
+    const auto draw_ground = [&](const CJXQ_FloatRect& box) {
+      auto ground = std::make_unique<CJXQPDF_PathObject>();
+      ground->fill_rule = pdf::FillRule::Winding;
+      ground->SetPaintedBox(box);
+      page.AppendObject(std::move(ground));
+    };
+    page.AppendObject(letter_at(0, 20));
+    if (!is_ground_last) draw_ground({0, 10, 0, 10});
+    draw_ground({10, 20, 0, 30});
+    const CJXQPDF_PageObject* const own_ground = page.GetObjectAtIndex(page.CountObjects() - 1);
+    page.AppendObject(letter_at(10, 20));
+    const std::array texts{page.GetObjectAtIndex(0), page.GetObjectAtIndex(page.CountObjects() - 1)};
+    if (is_ground_last) draw_ground({0, 10, 0, 10});
+    ObjectLoan loan;
+    loan.Take(page, texts);
+    ObjectLoan::Objects moved;
+    moved.push_back(letter_at(0, 0));
+    moved.push_back(letter_at(10, 0));
+    loan.SetStandIns(std::move(moved), {texts[0], texts[1]});
+    loan.ShowStandIns(page, /*was_moved=*/true);
+    const auto place_of = [&](const CJXQPDF_PageObject* object) { return *page.GetObjectIndex(object); };
+    EXPECT_LT(place_of(loan.GetStandIns()[0]), place_of(loan.GetStandIns()[1]));
+    EXPECT_LT(place_of(own_ground), place_of(loan.GetStandIns()[1]));
+  }
 }
 
 TEST(ObjectLoan, WhatGoesBelowNewContentStaysBelowTheNext) {
