@@ -78,7 +78,7 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind, int number, const CJXQP
   }
 
   props.style_flags |= pdf::word_style::kListLabel;
-  const bool has_blank = first && IsRightToLeftChar(first->character);
+  const bool has_blank = !first || IsRightToLeftChar(first->character);  // any script may be typed there
   float total = 0, gap = 0;
   const int label_font = props.font_index;
   for (const char16_t unit : label) {

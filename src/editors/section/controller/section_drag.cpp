@@ -55,6 +55,17 @@ bool LeavesPage(const CJXQPDF_Page& page, const CJXQ_FloatRect& from, const CJXQ
   return IsOutsidePage(page, to, angle) && !IsOutsidePage(page, from, angle);
 }
 
+// A printed form may have a box for the answer right behind a label.
+bool HasBoxBetween(const CJXQPDF_Page& page, const CJXQ_FloatRect& text, CJXQ_PointF click) {
+  return std::ranges::any_of(page.GetObjects(), [&](const auto& object) {
+    const CJXQ_FloatRect& box = object->GetPaintedBox();
+    const bool begins_between = text.right <= box.left && box.left <= click.x;
+    const bool ends_between = click.x <= box.right && box.right <= text.left;
+    return object->IsPath() && box.bottom <= click.y && click.y <= box.top &&
+           (begins_between || ends_between);
+  });
+}
+
 float ViewAngle(const CPDFSDK_ViewPage& page) { return 360 - page.PageViewGetRotationDegrees(); }
 
 }  // namespace
@@ -232,7 +243,8 @@ bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
   if (is_click && focus_ && !multi_select_ && focus_->HasFlag(section_flag::kBoxSelected)) {
     const Rect& rect = focus_->GetRect();
     const Point upright = UprightPoint(*focus_, point);
-    if (editors::PageItem{.section = focus_, .rect = rect}.IsBehindText(upright))
+    if (editors::PageItem{.section = focus_, .rect = rect}.IsBehindText(upright) &&
+        !HasBoxBetween(*page->PageViewGetPDFPage(), rect, upright))
       FocusPressedSection(page, *focus_, flags, {std::clamp(upright.x, rect.left, rect.right), upright.y});
   }
   last_point_ = {-1, -1};
