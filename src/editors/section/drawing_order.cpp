@@ -163,6 +163,7 @@ size_t ObjectLoan::DrawingOrder::CountShownBelow(std::vector<Entry>::const_itera
 void ObjectLoan::DrawingOrder::InsertBeside(Objects objects,
                                             std::span<const CJXQPDF_PageObject* const> neighbours,
                                             bool above) {
+  if (objects.empty()) return;
   Update();
   Forget(objects);  // they get a new place
   const std::unordered_set<const CJXQPDF_PageObject*> sought(neighbours.begin(), neighbours.end());
