@@ -362,6 +362,7 @@ TEST(SectionEdit, TypedTextLooksLikeTheLineInWhichItIsTyped) {
       {"at the head of the text", [](TypedSection& typed) { typed.section.OnHomeKey(pdf::kCtrlKey); }},
       {"behind letters that were corrected before they got their size",
        [](TypedSection& typed) {
+         typed.Apply(0, 7, {.mask = bits::kFontSize, .font_size = 12});
          typed.section.GetEdit().SetCaretByIndex(7);
          typed.section.OnBackDeleteKey();
          typed.Apply(0, 6, {.mask = bits::kFontSize, .font_size = 20});

@@ -92,25 +92,23 @@ CJXQPDF_PageObject* TakeFrame(const CJXQPDF_Page& page, CJXQPDF_TableEditHandle&
   return nullptr;
 }
 
-// The pictures and drawings in a cell. A path that reaches far beyond it into other rows, such as one that
-// colours several, belongs to the whole table.
+// The pictures and drawings in a cell. A path that lies in several rows and reaches far beyond this one, as
+// where one path colours them all, belongs to the whole table.
 std::vector<CJXQPDF_PageObject*> ObjectsIn(const MergeTableCell& cell, const MergeSectionRecord& record) {
-  const auto is_in_other_row = [&](CJXQPDF_PageObject* object) {
-    return std::ranges::any_of(record.rows, [&](const auto& row) {
-      return std::ranges::any_of(row, [&](const MergeTableCell& other) {
-        return (other.rect.top <= cell.rect.bottom || other.rect.bottom >= cell.rect.top) &&
-               std::ranges::count(other.objects, object) > 0;
-      });
-    });
-  };
   const float most_beyond = 0.5f * cell.rect.Height();
+  const auto belongs_to_table = [&](CJXQPDF_PageObject* object) {
+    const CJXQ_FloatRect& box = object->GetPaintedBox();
+    if (!object->IsPath() ||
+        (box.bottom > cell.rect.bottom - most_beyond && box.top < cell.rect.top + most_beyond))
+      return false;
+    const auto holds_it = [object](const MergeTableCell& other) {
+      return std::ranges::find(other.objects, object) != other.objects.end();
+    };
+    return std::ranges::count_if(record.rows,
+                                 [&](const auto& row) { return std::ranges::any_of(row, holds_it); }) > 1;
+  };
   std::vector<CJXQPDF_PageObject*> objects = cell.objects;
-  std::erase_if(objects, [&](CJXQPDF_PageObject* object) {
-    const CJXQ_FloatRect box = object->GetPaintedBox().Normalized();
-    return object->IsPath() &&
-           (box.bottom < cell.rect.bottom - most_beyond || box.top > cell.rect.top + most_beyond) &&
-           is_in_other_row(object);
-  });
+  std::erase_if(objects, belongs_to_table);
   return objects;
 }
 

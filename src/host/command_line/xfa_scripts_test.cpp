@@ -173,4 +173,31 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
   }
 }
 
+// It may also come from another program, or from another day.
+TEST(XfaScripts, AResultThatWasTypedOverLastsUntilItsInputChanges) {
+  const std::string field = "' w='90pt' h='15pt'><ui><textEdit/></ui>";
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"),
+                  ScriptedForm("<field name='a" + field + "</field><field name='b" + field +
+                                   "<calculate override='ignore'>" + Script("'of ' + a.rawValue") +
+                                   "</calculate></field>",
+                               {}));
+  const auto type = [](const std::string& name, const std::string& text) {
+    return R"({"do": "click", "field": "f[0].)" + name + R"([0]"}
+{"do": "key", "name": "A", "ctrl": true}
+{"do": "type", "text": ")" +
+           text + "\"}\n{\"do\": \"commit\"}\n";
+  };
+  test::WriteFile(folder.Path("first"), type("a", "x") + type("b", "mine"));
+  test::WriteFile(folder.Path("second"), type("a", "y"));
+  const std::string run = "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " ";
+  const auto value_after = [&](const std::string& events, const std::string& from, const std::string& to) {
+    return test::RunCommand(run + "play " + from + " " + events + " " + to + " > log && " + run + "fields " +
+                            to)
+        .output;
+  };
+  EXPECT_THAT(value_after("first", "form.pdf", "1.pdf"), testing::HasSubstr("\"value\": \"mine\""));
+  EXPECT_THAT(value_after("second", "1.pdf", "2.pdf"), testing::HasSubstr("\"value\": \"of y\""));
+}
+
 }  // namespace

@@ -1020,11 +1020,12 @@ TEST(Edit, EveryKindOfBulletShowsAndGoes) {
 }
 
 TEST(Edit, LabelsStandApartFromTextThatRunsToTheLeft) {
-  for (const int kind : {9, 13}) {
-    SCOPED_TRACE(kind);
+  for (const auto& [kind, is_begun_first] : {std::pair(9, false), {13, false}, {9, true}, {13, true}}) {
+    SCOPED_TRACE(testing::Message() << kind << is_begun_first);
     RichEdit edit({0, 400, 0, 400});
-    edit.SetText(u"\u05D0\u05D1");
+    if (!is_begun_first) edit.SetText(u"\u05D0\u05D1");
     edit.SetBulletsOrList(kind);
+    if (is_begun_first) edit.InsertText(u"\u05D0\u05D1");
     const int letter = static_cast<int>(edit.GetText().find(u'\u05D0')), sign = letter - 2;
     EXPECT_GT(edit.GetWordRect({0, 0, sign}).left - edit.GetWordRect({0, 0, letter}).right, 3);
     edit.SetBulletsOrList(0);

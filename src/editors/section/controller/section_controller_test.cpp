@@ -301,15 +301,24 @@ TEST(SectionController, RaisedAndLoweredLettersKeepTheirHeightOnOtherLines) {
 }
 
 TEST(SectionController, AClickBehindALineGoesOnWithItButADragTakesItsFrame) {
-  for (const bool drags : {false, true}) {
-    SectionSession session;
+  const struct {
+    const char* what;
+    std::string drawn;
+    float drag;
+    bool takes_frame;
+  } cases[] = {{"a click", "", 0, false},
+               {"a drag", "", 20, true},
+               {"a click into a box for the answer", " 70 145 60 20 re S", 0, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    SectionSession session(SectionSession::Build("BT /F 12 Tf 10 150 Td (First words) Tj ET" + c.drawn));
     session.Click({12, 153});
     const CJXQ_FloatRect rect = session.FocusRect();
     session.Leave();
-    session.Drag({rect.right + 4, rect.Center().y}, {drags ? 20.0f : 0.0f, 0});
+    session.Drag({rect.right + 4, rect.Center().y}, {c.drag, 0});
     ASSERT_TRUE(session.controller.GetFocusEdit());
-    EXPECT_EQ(session.controller.GetFocusEdit()->HasFlag(editors::section_flag::kBoxSelected), drags);
-    if (drags) continue;
+    EXPECT_EQ(session.controller.GetFocusEdit()->HasFlag(editors::section_flag::kBoxSelected), c.takes_frame);
+    if (c.takes_frame) continue;
     for (const char32_t letter : U" here"sv) session.controller.OnChar(&session.view, letter, 0);
     session.Leave();
     EXPECT_NE(session.Text().find(u"First words here"), std::u16string::npos);
