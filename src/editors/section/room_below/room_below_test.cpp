@@ -725,6 +725,22 @@ TEST(RoomBelow, StripsOfThePictureBehindATextStay) {
               testing::ElementsAre(14, 0, 0, 0, 0, 0, 0, 0, 0));
 }
 
+// Its mast stands beside the text, and its planks reach below it.
+TEST(RoomBelow, ABoatOfManyPathsStaysWhole) {
+  PageAround page;
+  page.AddLine({300, 600}, {300, 720});
+  page.AddLine({300, 720}, {390, 640});
+  page.AddLine({390, 640}, {60, 600});
+  for (int plank = 0; plank < 15; ++plank) {
+    const float y = 600.0f - 2 * plank;
+    page.AddLine({60.0f + 2 * plank, y}, {390.0f - 2 * plank, y});
+  }
+  page.AddLine({60, 565}, {390, 565});  // a rule below it
+  const std::vector<float> distances = page.FindRoom({50, 250, 672, 700}, 90).distances;
+  EXPECT_THAT(std::span(distances).first(18), testing::Each(0));
+  EXPECT_GT(distances[18], 0);
+}
+
 // Spreadsheets draw all rules of a sheet as one path, also those around what stands below the table.
 TEST(DrawnTable, GroupsOfColumnsWithNarrowGapsAreOneTable) {
   for (const float gap : {12.0f, 40.0f}) {

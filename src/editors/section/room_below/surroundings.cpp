@@ -56,6 +56,63 @@ void JoinStripsBehind(std::span<const Neighbour> neighbours, Surroundings& aroun
   }
 }
 
+// Returns the boxes of drawings that consist of many paths, as a house with its windows, or a boat. What lies
+// behind the text is no part of them.
+std::vector<CJXQ_FloatRect> FindDrawings(std::span<const Neighbour> neighbours, const Surroundings& around) {
+  constexpr size_t kFewest = 15, kMostForBent = 12;  // paths; those of tables are level or upright
+  struct Part {
+    CJXQ_FloatRect box;
+    size_t count, bent_count;  // of its paths
+  };
+  std::vector<Part> paths, open, parts;
+  for (size_t i = around.text_count; i < around.rects.size(); ++i) {
+    const CJXQ_FloatRect& rect = around.rects[i];
+    if (neighbours[i].path && neighbours[i].has_ink && rect.top > around.paper.bottom &&
+        !rect.ContainsRect(around.text))
+      paths.push_back({rect, 1, around.edges[i].empty()});
+  }
+  if (paths.size() < kFewest) return {};
+  std::ranges::sort(paths, std::greater(), [](const Part& path) { return path.box.top; });
+  for (Part& path : paths) {
+    const float top = path.box.top + kTouching;
+    const auto leaves = [&](const Part& part) {
+      if (part.box.bottom > top) {  // nothing that follows can touch it
+        parts.push_back(part);
+        return true;
+      }
+      if (SharedWidth(part.box, path.box.left, path.box.right) < -kTouching) return false;
+      path.box.Union(part.box);
+      path.count += part.count;
+      path.bent_count += part.bent_count;
+      return true;
+    };
+    while (std::erase_if(open, leaves) > 0) continue;
+    open.push_back(path);
+  }
+  parts.insert(parts.end(), open.begin(), open.end());
+  std::vector<CJXQ_FloatRect> drawings;
+  for (const Part& part : parts)
+    if (part.count >= kFewest && part.bent_count * kMostForBent >= part.count) drawings.push_back(part.box);
+  return drawings;
+}
+
+// A drawing is one thing, with the names in it: it stays or moves as a whole, and is no table.
+void JoinDrawings(std::span<const Neighbour> neighbours, Surroundings& around) {
+  for (const CJXQ_FloatRect& drawing : FindDrawings(neighbours, around)) {
+    const auto is_in_it = [&](const CJXQ_FloatRect& rect) { return drawing.ContainsRect(rect); };
+    // Tables may hold many small drawings, and diagrams have frames that grow with their texts.
+    if (is_in_it(around.text) && std::ranges::any_of(TextsOf(around), is_in_it)) continue;
+    for (size_t i = 0; i < around.rects.size(); ++i) {
+      CJXQ_FloatRect& rect = around.rects[i];
+      if (!is_in_it(rect)) continue;
+      around.edges[i].clear();
+      if (i >= around.text_count) rect = drawing;
+      rect.top = drawing.top;  // texts tell the margins, so these only count as high
+      rect.bottom = drawing.bottom;
+    }
+  }
+}
+
 // A watermark stands in the middle of the paper, and lines of text run over it from side to side. It belongs
 // to the page as a whole, as a ground does.
 bool IsWatermark(const CJXQ_FloatRect& picture, const CJXQ_FloatRect& text,
@@ -120,6 +177,7 @@ Surroundings FindSurroundings(
   }
   around.floors = FindFloors(neighbours, around, from_page, paper);
   JoinStripsBehind(neighbours, around);
+  JoinDrawings(neighbours, around);
   FindPictureFrames(neighbours, around);
   SpreadWatermarks(neighbours, paper, around);
   return around;
