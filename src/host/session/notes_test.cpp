@@ -294,19 +294,23 @@ TEST(FreeText, LinesGoOnAfterTheirAlignmentIsChosen) {
 
 TEST(FreeText, ParagraphsBelowACentredTitleFillTheirLines) {
   for (const float left : {40, 200}) {
-    SCOPED_TRACE(left);
-    NoteSession session;
-    session.host.ChooseNoteTool(kTypewriter);
-    session.host.Click(0, {left, 500});
-    session.host.Type(u"Zebu");
-    ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 1}));
-    session.host.Type(u"\n");
-    ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 0}));
-    session.host.Type(u"It lives with the gnu, the ox and the ibex");
-    session.host.Commit();
-    const auto texts = session.ShownText();
-    ASSERT_EQ(texts.size(), 2);
-    EXPECT_GT(texts[0]->GetPosition().x, texts[1]->GetPosition().x);
+    for (const bool is_typed_first : {true, false}) {
+      SCOPED_TRACE(std::to_string(left) + (is_typed_first ? ", aligned later" : ", aligned before"));
+      NoteSession session;
+      session.host.ChooseNoteTool(kTypewriter);
+      session.host.Click(0, {left, 500});
+      if (is_typed_first) session.host.Type(u"Zebu");
+      ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 1}));
+      if (!is_typed_first) session.host.Type(u"Zebu");
+      session.host.Type(u"\n");
+      ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 0}));
+      session.host.Type(u"It lives with the gnu, the ox and the ibex");
+      session.host.Commit();
+      const auto texts = session.ShownText();
+      ASSERT_EQ(texts.size(), 2);
+      EXPECT_GT(texts[0]->GetPosition().x, texts[1]->GetPosition().x);
+      EXPECT_GT(texts[1]->GetPosition().x, 20);
+    }
   }
 }
 

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <memory>
+#include <set>
 
 #include "base/number_text.h"
 #include "base/text/unicode_properties.h"
@@ -367,6 +368,44 @@ TEST(TypedText, NewLinesHaveRoomForTheirLettersAndBeginBelowEachOther) {
     if (object->IsText()) boxes[object->AsText()->GetUnicodeText()[0]] = object->GetPaintedBox();
   EXPECT_NEAR(boxes[u'1'].left, boxes[u'2'].left, 1);
   EXPECT_GT(boxes[u'1'].bottom, boxes[u'A'].top);
+}
+
+// Pages that are turned don't begin at 0 for those who read them.
+TEST(TypedText, NewLettersStayOnThePageAndFillIt) {
+  const struct {
+    const char* what;
+    const char* page;
+    CJXQ_PointF at;
+    const char16_t* above;  // the date
+    size_t lines;
+  } cases[] = {{"a date", "/MediaBox[0 0 400 600]", {250, 550}, u"", 3},
+               {"a date on a turned page", "/Rotate 90/MediaBox[0 0 600 400]", {50, 250}, u"", 3},
+               {"a date below an address", "/MediaBox[0 0 400 600]", {50, 550}, u"Ida\nLane 4\n", 5},
+               {"the foot of the page", "/MediaBox[0 0 400 600]", {50, 22}, u"", 3}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::PdfBuilder pdf;
+    pdf.AddPage("", c.page);
+    test::TestDocument document(pdf.Build());
+    host::ScriptedHost host(*document);
+    host::ChooseContentTool(host, host::ContentTool::NewText);
+    host.Click(0, c.at);
+    host.Type(c.above);
+    host.Type(u"3 May");
+    ASSERT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 2}));
+    host.Type(u"\n");
+    ASSERT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 0}));
+    host.Type(u"We would like to thank all of you who came to our feast on the green");
+    host::SetContentEditing(host, false);
+    CJXQPDF_Page& page = *host.OpenPage(0).PageViewGetPDFPage();
+    std::set<float> lines;
+    for (const auto& object : page.GetObjects()) {
+      EXPECT_TRUE(page.GetBBox().ContainsRect(object->GetPaintedBox()));
+      const CJXQ_PointF position = object->AsText()->GetPosition();
+      lines.insert(std::round(page.GetBBox().Width() > 400 ? position.x : position.y));
+    }
+    EXPECT_EQ(lines.size(), c.lines);
+  }
 }
 
 TEST(TypedText, LooksLikeTheTextThatItBelongsTo) {

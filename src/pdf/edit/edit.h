@@ -479,7 +479,7 @@ class CJXQ_Edit {
   bool ChangeFont(CJXQPVT_Word& word, int font_index, std::vector<pdf::FontFallback>& fallbacks);
   bool HasGlyphFor(int font_index, char32_t character) const;
   void SetAlignmentOfFormat(pdf::TextAlignment alignment);
-  float PageRight() const;
+  CJXQ_FloatRect PageBox() const;
   bool WillAllAlign(pdf::TextAlignment alignment) const;
   CJXQ_FloatRect BoxForNewParagraph(pdf::TextAlignment alignment) const;
   CJXQ_FloatRect BoxAroundText(pdf::TextAlignment alignment) const;
@@ -595,7 +595,7 @@ class CJXQ_Edit {
   struct AlignedBox {
     CJXQ_FloatRect before, since;
   };
-  AlignedBox aligned_box_;  // the text's box before and since all of it was centred, or set to one side
+  AlignedBox aligned_box_;  // the text's box before and since lines were centred, or set to one side
 
   Place caret_, old_caret_;
   Place selection_begin_, selection_end_;  // the first is where the selection was begun, and may lie behind

@@ -156,9 +156,11 @@ void CJXQ_Edit::SetAlignmentOfFormat(pdf::TextAlignment alignment) {
     // It stays as it is.
   } else if (content.IsEmpty()) {
     AdjustPlateForAlignment(alignment);
+    aligned_box_ = {.before = plate == aligned_box_.since ? aligned_box_.before : plate,
+                    .since = GetPlateRect()};
   } else {
     const CJXQ_FloatRect box = is_begun ? BoxForNewParagraph(alignment) : BoxAroundText(alignment);
-    if (!is_begun && WillAllAlign(alignment))
+    if (!is_begun)
       aligned_box_ = {.before = plate == aligned_box_.since ? aligned_box_.before : plate, .since = box};
     if (differ(plate.left, box.left) || differ(plate.right, box.right) || differ(plate.bottom, box.bottom) ||
         differ(plate.top, box.top))
@@ -168,11 +170,11 @@ void CJXQ_Edit::SetAlignmentOfFormat(pdf::TextAlignment alignment) {
   Paint();
 }
 
-float CJXQ_Edit::PageRight() const {
+CJXQ_FloatRect CJXQ_Edit::PageBox() const {
   constexpr float kUsualPageWidth = 595;
   CJXQ_FloatRect page;
   if (operation_notify_enabled_ && operation_notify_) page = operation_notify_->GetPageRect();
-  return page.IsEmpty() ? kUsualPageWidth : page.right;
+  return page.IsEmpty() ? CJXQ_FloatRect{0, kUsualPageWidth, page.bottom, page.top} : page;
 }
 
 // Returns whether all paragraphs keep to the same side of the box once the selected ones get an alignment.
@@ -189,13 +191,15 @@ bool CJXQ_Edit::WillAllAlign(pdf::TextAlignment alignment) const {
 }
 
 // A paragraph that was just begun has nothing to keep in place: its box stays. But below a short title that
-// was centred, or set to the right, that is narrow. Then both get the box in which the title was typed.
+// was centred, or set to the right, that may be narrow, or begin at the edge of the paper. Then both get the
+// box in which the title was typed.
 CJXQ_FloatRect CJXQ_Edit::BoxForNewParagraph(pdf::TextAlignment alignment) const {
-  constexpr float kNarrow = 0.67f;
+  constexpr float kNarrow = 0.67f, kNarrowAtEdge = 2;
   CJXQ_FloatRect box = GetPlateRect();
   const auto& [before, since] = aligned_box_;
-  const bool is_narrow =
-      box.left == since.left && box.right == since.right && box.Width() < kNarrow * before.Width();
+  const bool is_at_edge = box.left <= PageBox().left + kLeftMargin && before.left > box.left;
+  const bool is_narrow = box.left == since.left && box.right == since.right &&
+                         box.Width() < (is_at_edge ? kNarrowAtEdge : kNarrow) * before.Width();
   if (is_narrow && !WillAllAlign(alignment)) {
     box.left = before.left;
     box.right = before.right;
@@ -211,9 +215,11 @@ CJXQ_FloatRect CJXQ_Edit::BoxAroundText(pdf::TextAlignment alignment) const {
   CJXQ_FloatRect box = GetContentRect();
   box.bottom = std::max(box.bottom, plate.bottom);  // others have made room for what reaches below
   if (GetTotalLines() > GetSectionCount() || !WillAllAlign(alignment)) return box;
-  const bool is_free = plate.right > PageRight() - kAtEdge || plate.left < kLeftMargin + kAtEdge;
+  const CJXQ_FloatRect page = PageBox();
+  const float margin = page.left + kLeftMargin;
+  const bool is_free = plate.right > page.right - kAtEdge || plate.left < margin + kAtEdge;
   const bool may_leave_box = is_free || box.Width() < kShortLine * plate.Width();
-  const float left = may_leave_box ? kLeftMargin : box.left, right = is_free ? PageRight() : plate.right;
+  const float left = may_leave_box ? margin : box.left, right = is_free ? page.right : plate.right;
   if (alignment == pdf::TextAlignment::Centre) {
     const float centre = box.Center().x, half = std::min(centre - left, right - centre);
     if (half > box.Width() / 2) box = {centre - half, centre + half, box.bottom, box.top};
@@ -227,22 +233,24 @@ CJXQ_FloatRect CJXQ_Edit::BoxAroundText(pdf::TextAlignment alignment) const {
 
 void CJXQ_Edit::AdjustPlateForAlignment(pdf::TextAlignment alignment) {
   using enum pdf::TextAlignment;
-  const float page_right = PageRight();
+  const CJXQ_FloatRect page = PageBox();
+  const float margin = page.left + kLeftMargin;
   const pdf::TextAlignment old = GetSectionAlignment(caret_);
   CJXQ_FloatRect box = GetPlateRect();
   const float anchor = old == Centre ? box.Center().x : old == Right ? box.right : box.left;
   const float width = box.Width();
 
   if (alignment == Right) {
-    if (old != Right) box = {kLeftMargin, anchor, box.bottom, box.top};
+    if (old != Right) box = {margin, anchor, box.bottom, box.top};
   } else if (alignment != Centre) {
-    if (old == Centre || old == Right) box = {anchor, page_right, box.bottom, box.top};
+    if (old == Centre || old == Right) box = {anchor, page.right, box.bottom, box.top};
   } else if (old == Right) {
-    const float half = width >= page_right - anchor ? page_right - anchor : width;
-    box = {half == width ? box.left : 2 * anchor - page_right, anchor + half, box.bottom, box.top};
+    const float half = width >= page.right - anchor ? page.right - anchor : width;
+    box = {half == width ? box.left : 2 * anchor - page.right, anchor + half, box.bottom, box.top};
   } else if (old != Centre) {
-    box.right = anchor <= width ? 2 * anchor : box.right;
-    box.left = anchor <= width ? kLeftMargin : anchor - width;
+    const float room = anchor - page.left;
+    box.right = room <= width ? anchor + room : box.right;
+    box.left = room <= width ? margin : anchor - width;
   }
   const CJXQ_FloatRect content = GetContentRect();  // does not move
   if (box != GetPlateRect()) MoveText(GetPlateRect(), box, content, content, undo_enabled_);

@@ -741,6 +741,18 @@ TEST(RoomBelow, ABoatOfManyPathsStaysWhole) {
   EXPECT_GT(distances[18], 0);
 }
 
+// Word processors draw its sides line by line, and a dot at each corner.
+TEST(RoomBelow, AFrameOfManyPiecesIsNoDrawing) {
+  PageAround page;
+  for (const float x : {40.0f, 260.0f}) {
+    for (float top = 720; top > 600; top -= 12) page.AddLine({x, top}, {x, top - 12});
+    for (const float y : {600.0f, 720.0f}) page.AddGround({x - 0.25f, x + 0.25f, y - 0.25f, y + 0.25f});
+  }
+  page.AddLine({40, 720}, {260, 720});
+  page.AddLine({40, 600}, {260, 600});
+  EXPECT_GT(page.FindRoom({50, 250, 604, 716}, 14).distances.back(), 0);
+}
+
 // Spreadsheets draw all rules of a sheet as one path, also those around what stands below the table.
 TEST(DrawnTable, GroupsOfColumnsWithNarrowGapsAreOneTable) {
   for (const float gap : {12.0f, 40.0f}) {

@@ -59,7 +59,8 @@ void JoinStripsBehind(std::span<const Neighbour> neighbours, Surroundings& aroun
 // Returns the boxes of drawings that consist of many paths, as a house with its windows, or a boat. What lies
 // behind the text is no part of them.
 std::vector<CJXQ_FloatRect> FindDrawings(std::span<const Neighbour> neighbours, const Surroundings& around) {
-  constexpr size_t kFewest = 15, kMostForBent = 12;  // paths; those of tables are level or upright
+  constexpr size_t kFewest = 15, kMostForBent = 12;  // paths; those of tables are level or upright, or dots
+  constexpr float kDot = 3;                          // as the corners of frames
   struct Part {
     CJXQ_FloatRect box;
     size_t count, bent_count;  // of its paths
@@ -67,9 +68,10 @@ std::vector<CJXQ_FloatRect> FindDrawings(std::span<const Neighbour> neighbours, 
   std::vector<Part> paths, open, parts;
   for (size_t i = around.text_count; i < around.rects.size(); ++i) {
     const CJXQ_FloatRect& rect = around.rects[i];
+    const bool is_bent = around.edges[i].empty() && std::max(rect.Width(), rect.Height()) > kDot;
     if (neighbours[i].path && neighbours[i].has_ink && rect.top > around.paper.bottom &&
         !rect.ContainsRect(around.text))
-      paths.push_back({rect, 1, around.edges[i].empty()});
+      paths.push_back({rect, 1, is_bent});
   }
   if (paths.size() < kFewest) return {};
   std::ranges::sort(paths, std::greater(), [](const Part& path) { return path.box.top; });

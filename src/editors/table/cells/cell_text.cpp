@@ -190,7 +190,10 @@ std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetTextStyle(const Cell& c
     if (!AnglesNearlyEqual(content->GetRotation(), 0)) continue;
     std::vector<CJXQPVT_Word> words;
     GetContentText(*content, &words);
-    if (!words.empty()) return editors::TypingProps(words.front().props);
+    if (words.empty()) continue;
+    CJXQPVT_WordProps style = editors::TypingProps(words.front().props);
+    style.baseline_offset = 0;  // in another cell's line
+    return style;
   }
   return {};
 }

@@ -174,6 +174,7 @@ TEST(TableCells, AClickIntoAnEmptyCellStartsATextInTheStyleOfItsRow) {
   std::vector<CJXQPVT_Word> words;
   session.editor.GetContentText(*text, &words);
   EXPECT_EQ(words.at(0).props.font_size, 10);
+  EXPECT_EQ(words.at(0).props.baseline_offset, 0);
   // Arrows lead on at the end of a text.
   session.manager().OnKeyDown(&session.view, pdf::key::kRight, 0);
   EXPECT_EQ(session.manager().GetFocusHandle(), session.table().CellAt(1, 2)->GetContents().at(0).get());

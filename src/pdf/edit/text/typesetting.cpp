@@ -609,7 +609,8 @@ CJXQ_FloatRect CJXQPDF_VariableText::Rearrange(const CJXQPVT_WordRange& range) {
     const bool is_done = props->on_page.blank_width > 0 && props->alignment == TextAlignment::JustifySpaces;
     if (!is_done) CTypeset(*this, i).SetLines(/*justify=*/true);
   }
-  if (rich_text_ && keeps_line_heights_ && provider_) SpaceLines();
+  const bool has_foot = depth_ < std::numeric_limits<float>::max();
+  if (rich_text_ && (keeps_line_heights_ || has_foot) && provider_) SpaceLines();
   return GetContentRect();
 }
 
