@@ -216,7 +216,7 @@ class Application {
   }
   bool Undo() {
     const pdf::EventScope event;
-    Editing().LeaveList();  // a list stores its choice only then
+    Editing().StoreChoice();  // of a list in use
     return changes_.Undo();
   }
   // Reads what the page says now. A paragraph that somebody has clicked into is missing from it until the

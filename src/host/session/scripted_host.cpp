@@ -475,13 +475,13 @@ void ScriptedHost::Commit() {
 
 bool ScriptedHost::Undo() {
   const Event event(*this);
-  environment_->EnvGetSDKDocument().LeaveList();
+  environment_->EnvGetSDKDocument().StoreChoice();
   return undo_.Undo();
 }
 
 bool ScriptedHost::Redo() {
   const Event event(*this);
-  environment_->EnvGetSDKDocument().LeaveList();
+  environment_->EnvGetSDKDocument().StoreChoice();
   return undo_.Redo();
 }
 

@@ -157,6 +157,12 @@ TEST(FillingIn, LeavesWhatAUserExpects) {
          user.host.Press('V', pdf::kCtrlKey);
        },
        u"name", u"Zebus herd"},
+      {"pasted by the menu of a field that was not in use",
+       [](UserAtAForm& user) {
+         user.host.clipboard = u" Zebu", user.host.menu_choices = {u"Paste"};
+         user.host.Click(0, {100, 570}, 0, 1, ScriptedHost::Button::Right);
+       },
+       u"name", u"Ada Zebu"},
       {"undone and done again",
        [](UserAtAForm& user) {
          user.Click(u"name"), user.host.Press(key::kEnd), user.host.Type(u"xyz");
@@ -192,6 +198,13 @@ TEST(FillingIn, LeavesWhatAUserExpects) {
          EXPECT_TRUE(user.host.Redo());
        },
        u"tree", u"birch"},
+      {"typed on after a name was undone",
+       [](UserAtAForm& user) {
+         user.Click(u"plant"), user.host.Press('A', pdf::kCtrlKey), user.host.Type(u"moss");
+         EXPECT_TRUE(user.host.Undo());
+         user.host.Type(u"es");
+       },
+       u"plant", u"ashes"},
       {"reset and undone",
        [](UserAtAForm& user) {
          user.Click(u"colour", 1), user.Click(u"reset");

@@ -27,7 +27,7 @@ namespace pdf {
 
 // The host's undo stack. It calls Redo once when it gets an item: only so does the change take place. An item
 // may also come while another one is undone or redone, and must not destroy that. Before its user undoes or
-// redoes anything, the host calls CPDFSDK_FormFillDoc::LeaveList.
+// redoes anything, the host calls CPDFSDK_FormFillDoc::StoreChoice.
 class UndoRecorder {
  public:
   virtual ~UndoRecorder() = default;

@@ -191,10 +191,11 @@ bool CPDFSDK_FormFillDoc::KillFocusAnnot(pdf::EventFlags flags) {
   return focus_ == nullptr;
 }
 
-void CPDFSDK_FormFillDoc::LeaveList() {
-  const CPDFSDK_Widget* const widget = focus_ ? focus_->AsWidget() : nullptr;
+void CPDFSDK_FormFillDoc::StoreChoice() {
+  CPDFSDK_Widget* const widget = focus_ ? focus_->AsWidget() : nullptr;
   const pdf::FieldType type = widget ? widget->GetFieldType() : pdf::FieldType::Unknown;
-  if (type == pdf::FieldType::ListBox || type == pdf::FieldType::ComboBox) KillFocusAnnot();
+  if (type == pdf::FieldType::ListBox || type == pdf::FieldType::ComboBox)
+    environment_.FormFillGetOrCreateFormFiller().StoreChoice(*widget);
 }
 
 void CPDFSDK_FormFillDoc::LeaveNote() {

@@ -90,10 +90,10 @@ class CPDFSDK_FormFillDoc {
   // Returns false also when nothing had the focus. A value that a script refuses is dropped, and does not
   // keep the focus unless the script asks for that.
   bool KillFocusAnnot(pdf::EventFlags flags = 0);
-  // Must be called before the user undoes or redoes anything: a list or combo box stores its choice when it
-  // is left, and only then can that be undone. Text fields stay in use, for their letters are undone one by
-  // one.
-  void LeaveList();
+  // Stores what was chosen in the list or combo box in use, which stays in use. Must be called before the
+  // user undoes or redoes anything: that would else take an older change, for a list stores its choice only
+  // when it is left. Letters in text fields are undone one by one.
+  void StoreChoice();
   // For what takes notes along. What was typed into a field can be undone while that is in use.
   void LeaveNote();
   void ForgetFocus(const CPDFSDK_Annot& annot);

@@ -245,6 +245,10 @@ bool CPWL_Edit::OnPointer(const PointerEvent& event) {
       CPWL_Wnd::OnPointer(event);
       if (IsInText(event.point)) SelectAll();
       return true;
+    case PointerKind::RightDown:  // its menu may paste there
+      if (!IsFocused() && IsInText(event.point))
+        GetEdit().OnMouseDown({event.point.x, event.point.y - GetLetterShift()});
+      break;
     case PointerKind::RightUp:
       return ShowMenu(event);
     case PointerKind::Move:

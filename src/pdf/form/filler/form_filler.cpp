@@ -279,6 +279,10 @@ void CFFL_IFormFiller::OnDraw(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, CJ
 
 bool CFFL_IFormFiller::OnPointer(CPDFSDK_ViewPage& view, CPDFSDK_Widget& widget, const PointerEvent& event) {
   if (event.kind == PointerKind::LeftUp) return OnLeftUp(view, widget, event);
+  if (event.kind == PointerKind::RightUp && pdf::HasTypedValue(widget.GetFieldType())) {
+    view.GetSDKDocument().FormFillEnvSetFocusAnnot(&widget);  // a field keeps what its menu pastes only so
+    if (widget.IsGone() || view.IsGone()) return true;
+  }
   const ChangeStep step(*this);
   std::optional<Trigger> trigger;
   switch (event.kind) {
@@ -355,6 +359,10 @@ bool CFFL_IFormFiller::OnKillFocus(CPDFSDK_Widget& widget, EventFlags flags) {
   if (!filler->ReleaseFocus(flags)) return false;
   if (!widget.IsGone()) RunAction(Trigger::LoseFocus, widget, widget.GetPageView(), flags);
   return true;
+}
+
+void CFFL_IFormFiller::StoreChoice(CPDFSDK_Widget& widget) {
+  if (CFFL_FormFiller* const filler = FindFiller(widget)) filler->CommitValue(widget.GetPageView(), 0);
 }
 
 // ---- The control that is being used ----

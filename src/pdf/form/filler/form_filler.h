@@ -72,6 +72,7 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
   bool OnInsertText(CPDFSDK_Widget& widget, std::u16string_view text, int caret);
   bool OnSetFocus(CPDFSDK_Widget& widget, pdf::EventFlags flags);
   bool OnKillFocus(CPDFSDK_Widget& widget, pdf::EventFlags flags);
+  void StoreChoice(CPDFSDK_Widget& widget);  // of a list or combo box, which stays in use
 
   // ---- The end of an edit; called by the widget's filler ----
   struct Verdict {

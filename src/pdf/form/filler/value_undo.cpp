@@ -119,6 +119,8 @@ bool CFFL_IFormFiller::RestoreValues(const FieldValues& values) {
       if (!filler) continue;
       if (filler->IsValid() && !pdf::IsButton(widget->GetFieldType())) {
         filler->RebuildWindow(widget->GetPageView(), /*keep_typed_value=*/false);
+        const int end = filler->GetEditCharCount(widget->GetPageView());
+        if (!filler->HasEditSelection()) filler->SetEditSelection(end, end);  // the user may type on
       } else {
         filler->DropWindow(widget->GetPageView());
       }
