@@ -87,6 +87,16 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
        {},
        click_a + type("new"),
        {{"r[0].x[0]", ""}, {"r[1].x[0]", "new"}}},
+      {"the total after a deleted row, also when that is undone",
+       "<field name='a'" + size + button + Script("_r.removeInstance(1);") +
+           "</event></field><field name='d'" + size + button + Script("c.rawValue = b.rawValue;") +
+           "</event></field><subform name='r' layout='tb'><occur initial='2' max='-1'/><field name='x'" +
+           size + "<value><float>2</float></value></field></subform><field name='b'" + size +
+           "<calculate><script>Sum(r[*].x)</script></calculate></field><field name='c'" + size + text +
+           "</field>",
+       {},
+       click_a + "{\"do\": \"undo\"}\n" + R"({"do": "click", "field": "f[0].d[0]"})" + "\n",
+       {{"c[0]", "2"}}},
       {"a tick that leads to a PDF field",
        checked + box("1") + "<event activity='click'>" + Script("xfa.host.setFocus('b');") +
            "</event></field>",

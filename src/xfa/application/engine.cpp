@@ -471,14 +471,23 @@ void FormDocument::ChangeValue(const std::function<void()>& change) {
     change();
   }
   const CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form");
-  FieldValues before, after;
+  constexpr auto kNode = &FieldValues::value_type::first;
+  const bool has_same_rows = std::ranges::equal(old_values, ReadValues(), {}, kNode, kNode);
+  FieldValues before, after, totals;
   for (const auto& [node, old_value] : old_values) {
     if (!form || !node->IsAtOrBelow(*form)) continue;  // a row that was deleted
     const CJXQ_WideString value = CXFA_FieldData(*node).GetRawValue();
     if (value == old_value) continue;
+    if (!has_same_rows && node->FindChildByElement(kCalculate)) {
+      totals.emplace_back(node, value);
+      continue;
+    }
     before.emplace_back(node, old_value);
     after.emplace_back(node, value);
   }
+  // Rows do not come back, and so their total must not. Undo stops here all the same: an older change must
+  // not go in place of the rows.
+  if (before.empty()) before = after = totals;
   if (before.empty()) return;
   const auto apply = [self = std::weak_ptr(self_)](const FieldValues& values) {
     const auto document = self.lock();  // which keeps all nodes that it ever had
