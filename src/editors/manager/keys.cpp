@@ -32,6 +32,13 @@ int TurnArrowKey(int arrow, float page_rotation) {
   return key::kLeft + (arrow - key::kLeft + quarters) % 4;
 }
 
+// Goes on with a text that was written to its page since the last key.
+void GoOnWith(IJXQPDF_EditorBase& editor, CJXQPDF_EditHandle& text) {
+  if (!text.Has(editors::handle_flag::kWrittenBack) || !editor.BeginTrack(&text)) return;
+  editor.SetEditing(&text, true);
+  editor.SetCaretVisible(&text, true);
+}
+
 }  // namespace
 
 bool CJXQPDF_EditManager::OnKeyDown(CPDFSDK_ViewPage* page, int key_code, pdf::EventFlags flags) {
@@ -71,6 +78,7 @@ bool CJXQPDF_EditManager::OnKeyInText(CPDFSDK_ViewPage& page, Handle& focus, int
                                       pdf::EventFlags flags) {
   IJXQPDF_EditorBase& editor = *GetEditorOf(&focus);
   Handle* const table = focus.GetOwner() && focus.GetOwner()->IsTableHandle() ? focus.GetOwner() : nullptr;
+  if (!table && focus.IsTextHandle()) GoOnWith(editor, focus);
   // Some keys have another meaning in the cells of a table.
   IJXQPDF_EditorBase* const tables = GetEditorOf(table);
   IJXQPDF_EditorBase& cell_editor = tables ? *tables : editor;
@@ -125,6 +133,7 @@ bool CJXQPDF_EditManager::OnText(CPDFSDK_ViewPage* page, std::u16string_view tex
   Handle* const owner = focus->GetOwner();
   IJXQPDF_EditorBase* const editor = GetEditorOf(owner ? owner : focus.get());
   if (!editor) return false;
+  if (!owner && focus->IsTextHandle()) GoOnWith(*editor, *focus);
   CJXQ_FloatRect area = focus->GetBoundingRect();
   const bool breaks_line = !owner && !text.empty() && (text.front() == u'\r' || text.front() == u'\n');
   const bool done = composing ? editor->SetCompositionText(focus.get(), text, cursor)

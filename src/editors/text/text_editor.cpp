@@ -368,7 +368,7 @@ bool TextEditor::DeselectHandle(Handle* handle, bool /*flag*/) {
   if (block->Has(handle_flag::kWrittenBack) || block->IsRemoved() || !block->GetPDFPage()) return true;
   // The page draws the lines below words, and what covers the text, otherwise than the editor.
   InvalidateArea(block->page, section.GetRect(), section.GetAngle());
-  if (!section.IsModified() && !section.HasUndoItems()) {
+  if (!section.IsModified() && !section.HasUndoItems() && handle != GetFocusHandle()) {
     section.SelectNone();
     return ReleaseHandleEdits(handle);
   }

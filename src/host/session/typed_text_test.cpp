@@ -408,6 +408,28 @@ TEST(TypedText, NewLettersStayOnThePageAndFillIt) {
   }
 }
 
+// Applications save and read pages while somebody types.
+TEST(TypedText, GoesOnAfterPagesWereWritten) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  pdf.AddPage("BT /F 12 Tf 50 500 Td (Over the hills) Tj ET",
+              "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  test::TestDocument document(pdf.Build());
+  host::ScriptedHost host(*document);
+  CJXQPDF_EditManager& manager = FormFillEnvGetEditManager(host.GetEnvironment());
+  host::SetContentEditing(host, true);
+  host.Click(0, {50.5f, 503});
+  for (const char16_t letter : {u'Z', u'e', u'b', u'u'}) {
+    manager.WriteEditedPages();
+    host.Type(std::u16string_view(&letter, 1));
+  }
+  manager.WriteEditedPages();
+  EXPECT_EQ(SeenText(*document), u"ZebuOver the hills");
+  while (host.Undo()) continue;
+  manager.WriteEditedPages();
+  EXPECT_EQ(SeenText(*document), u"Over the hills");
+}
+
 TEST(TypedText, LooksLikeTheTextThatItBelongsTo) {
   using Host = host::ScriptedHost;
   const struct {

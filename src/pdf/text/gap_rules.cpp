@@ -241,7 +241,7 @@ bool NeedsSpace(const TextGap& gap, const Step& step) {
 // The lines of a crooked scan may fall by as much as they are apart, so that one ends where the next begins.
 bool BeginsLineOfScan(const TextGap& gap, const Step& step) {
   const auto is_unseen = [](const MeasuredText& text) {
-    return text.object->text_state->render_mode == TextRenderMode::Invisible;
+    return text.object->text_state->render_mode == TextRenderMode::Invisible && !text.is_vertical;
   };
   return StepsBack(gap, step) && is_unseen(gap.previous) && is_unseen(gap.next);
 }
