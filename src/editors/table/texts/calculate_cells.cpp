@@ -26,17 +26,22 @@ static std::u16string TextInLines(std::span<const CJXQPVT_Word> words) {
 
 CalcOperator::CellNumbers CalcOperator::CollectCellNumbers(const CJXQPDF_TableEditor::Cells& cells) const {
   CellNumbers found;
+  std::vector<std::vector<std::u16string>> words_of_cells;
   for (const TableCellPtr& cell : cells) {
-    const size_t before = found.numbers.size();
+    std::vector<std::u16string>& words = words_of_cells.emplace_back();
     for (const auto& content : cell->GetContents()) {
-      std::vector<CJXQPVT_Word> words;
-      editor_.GetContentText(*content, &words);
-      for (const std::u16string& word : editors::SplitWords(editors::WithPlainSigns(TextInLines(words)))) {
-        std::optional<std::string> number = editors::FindNumber(word);
-        if (!number) continue;
+      std::vector<CJXQPVT_Word> letters;
+      editor_.GetContentText(*content, &letters);
+      std::ranges::move(editors::SplitWords(editors::WithPlainSigns(TextInLines(letters))),
+                        std::back_inserter(words));
+    }
+    found.have_decimal_commas |= std::ranges::any_of(words, editors::HasDecimalComma);
+  }
+  for (const std::vector<std::u16string>& words : words_of_cells) {
+    const size_t before = found.numbers.size();
+    for (const std::u16string& word : words) {
+      if (auto number = editors::FindNumber(word, found.have_decimal_commas))
         found.numbers.push_back(std::move(*number));
-        found.have_decimal_commas = found.have_decimal_commas || editors::HasDecimalComma(word);
-      }
     }
     if (found.numbers.size() > before) ++found.cell_count;
   }

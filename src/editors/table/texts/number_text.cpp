@@ -60,27 +60,38 @@ std::vector<std::u16string> SplitWords(std::u16string_view text) {
   }
 }
 
-bool HasDecimalComma(std::u16string_view word) {
-  constexpr size_t kNone = std::u16string_view::npos;
+static std::u16string_view WithoutSignAndUnit(std::u16string_view word) {
   const size_t start = word.starts_with(u'+') || word.starts_with(u'-');
   std::u16string_view number = word.substr(start);
   number = number.substr(0, number.find_first_not_of(u"0123456789.,"));
-  number = number.substr(0, number.find_last_not_of(u".,") + 1);  // a sentence may end behind it
-  const size_t comma = number.find(u',');
-  if (comma == 0 || comma == kNone || number.find_first_of(u".,", comma + 1) != kNone) return false;
+  return number.substr(0, number.find_last_not_of(u".,") + 1);  // a sentence may end behind it
+}
 
-  const std::u16string_view whole = number.substr(0, comma);
-  const size_t first_point = whole.find(u'.');
-  for (size_t point = first_point; point != kNone;) {
+static bool PointsPartThousands(std::u16string_view whole) {
+  for (size_t point = whole.find(u'.'); point != whole.npos;) {
     const size_t next = whole.find(u'.', point + 1);
     if (std::min(next, whole.size()) - point - 1 != kThousands) return false;
     point = next;
   }
-  return number.size() - comma - 1 != kThousands || whole == u"0" || first_point != kNone;
+  return true;
 }
 
-std::optional<std::string> FindNumber(std::u16string_view word) {
-  const bool has_decimal_comma = HasDecimalComma(word);
+bool HasDecimalComma(std::u16string_view word) {
+  const std::u16string_view number = WithoutSignAndUnit(word);
+  const size_t comma = number.find(u',');
+  if (comma == number.npos) return std::ranges::count(number, u'.') > 1 && PointsPartThousands(number);
+  if (comma == 0 || number.find_first_of(u".,", comma + 1) != number.npos) return false;
+
+  const std::u16string_view whole = number.substr(0, comma);
+  return PointsPartThousands(whole) &&
+         (number.size() - comma - 1 != kThousands || whole == u"0" || whole.find(u'.') != whole.npos);
+}
+
+std::optional<std::string> FindNumber(std::u16string_view word, bool others_have_decimal_commas) {
+  const std::u16string_view digits = WithoutSignAndUnit(word);
+  const bool has_decimal_comma =
+      HasDecimalComma(word) ||
+      (others_have_decimal_commas && digits.find(u',') == digits.npos && PointsPartThousands(digits));
   const char16_t decimal_sign = has_decimal_comma ? u',' : u'.';
   const char16_t thousands_sign = has_decimal_comma ? u'.' : u',';
   std::string number;
