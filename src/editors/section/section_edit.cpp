@@ -272,8 +272,12 @@ void Section::TypeAsBefore(const Place& place) {
   const std::optional<CJXQPVT_WordProps> props = editors::PropsBefore(edit_, place);
   if (!props) return;
   const float size = word_props_.font_size;
+  const int font = word_props_.font_index;
   word_props_ = *props;
-  const bool is_blank = edit_.GetWordAt(place)->character == u' ';
+  const CJXQPVT_Word word = *edit_.GetWordAt(place);
+  if (word.props.HasStyle(pdf::word_style::kListLabel))
+    word_props_.font_index = font;  // bullets have their own
+  const bool is_blank = word.character == u' ';
   if (!is_blank || edit_.GetTotalWords() == 1 || size <= 0 || size == props->font_size) return;
   // A blank that joins two lines is smaller than their text.
   const auto before =

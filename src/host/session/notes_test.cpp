@@ -314,6 +314,20 @@ TEST(FreeText, ParagraphsBelowACentredTitleFillTheirLines) {
   }
 }
 
+// Only its bullet has a font for signs.
+TEST(FreeText, TheNextItemOfAListLooksLikeTheFirst) {
+  NoteSession session;
+  session.host.ChooseNoteTool(kTypewriter);
+  session.host.Click(0, {40, 500});
+  session.host.Type(u"Zebu");
+  ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = 2}));
+  session.host.Type(u"\nGnu");
+  session.host.Commit();
+  const auto texts = session.ShownText();
+  ASSERT_EQ(texts.size(), 4);
+  EXPECT_EQ(texts[1]->GetFont()->GetBaseFont(), texts[3]->GetFont()->GetBaseFont());
+}
+
 TEST(FreeText, LinesStayWhereAnotherOneIsAligned) {
   for (const int alignment : {1, 2}) {
     SCOPED_TRACE(alignment);
