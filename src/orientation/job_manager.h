@@ -67,7 +67,7 @@ class IZPdfAiRotateLiteMgr {
   virtual void Cancel() = 0;
 
   // Opens the document's file by itself, so it fails on one that needs a password. `progress` is called
-  // before each page. A failure leaves `count` as it was.
+  // before each page. A failure leaves `count` as it was, which may be null; `items` must be given.
   virtual orientation::ScanResult ScanFile(int32_t* count, QVector<RotateItem>* items,
                                            const orientation::ProgressHandler& progress) = 0;
 

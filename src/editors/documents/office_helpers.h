@@ -34,7 +34,7 @@ class OfficeHelpers : public pdf::DocumentHelpers {
 
 // All of a document that is open with these helpers. FormOf is not for helpers that override
 // MakeFormFillHolder: there, use CVQZ_PDFDocument::ShareFormFillEnvironment. The form of a closed document
-// has no environment.
+// has no environment; one that was asked for before lasts until the document is closed.
 CVQZ_PdfPageWatermarkEditor& WatermarksOf(CVQZ_PDFDocument& document);
 CVQZ_PdfPageBackgroundEditor& BackgroundsOf(CVQZ_PDFDocument& document);
 CVQZ_PdfPageHeaderFooterEditor& HeadersOf(CVQZ_PDFDocument& document);

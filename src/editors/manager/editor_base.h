@@ -36,7 +36,7 @@ enum class LayerMove { BringToFront = 0, SendToBack = 1, SendBackward = 2, Bring
 enum class PageAlignment { Top = 0, Middle = 1, Bottom = 2, Left = 3, Centre = 4, Right = 5, Both = 6 };
 
 // A command of the application. Each editor has its own record, which derives from this; the mask tells which
-// of its members apply. See run_command.h.
+// of its members apply. See editors/objects/run_command.h.
 struct EditCommand {
   explicit EditCommand(uint32_t steps = 0) : mask(steps) {}
   virtual ~EditCommand() = default;

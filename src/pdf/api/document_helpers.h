@@ -90,7 +90,8 @@ struct ObjectEvent {
 };
 
 // Any entry may be empty. None may close the document, for whoever has called it still works on the pages:
-// the application waits until the event has ended.
+// the application waits until the event has ended. While page text is edited, none may click, type, change
+// the mode or write pages either; painting is fine.
 struct HostCallbacks {
   // On the pages of a dynamic XFA form the area counts from the top.
   std::function<void(int page_index, const CJXQ_FloatRect& area)> on_area_changed{};

@@ -2,7 +2,9 @@
 
 // The form of a document that is open in a wrapper, for applications that have given the wrapper their
 // callbacks. It is the application that the form sees: what it can tell from the document it answers itself,
-// what the callbacks serve goes there, and what nobody serves leaves a line on the standard error.
+// what the callbacks serve goes there, and what nobody serves leaves a line on the standard error. Among the
+// latter are messages and questions of scripts: applications that answer them override MakeFormFillHolder
+// with a pdf::FormHost of their own.
 
 #include <functional>
 #include <memory>

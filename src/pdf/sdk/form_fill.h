@@ -1,6 +1,7 @@
 #pragma once
 
-// The ways in from the host. Each may be called after the environment has gone, and then does nothing.
+// The ways in from the host. Each may be called after the environment has gone, and then does nothing. Who
+// shares the environment lets go of it before the document is closed.
 
 #include <cstdint>
 #include <memory>
