@@ -24,12 +24,15 @@ class TableSession : public EditSession {
   // An empty text stands for a cell without one.
   explicit TableSession(const Texts& texts, int rotate = 0)
       : TableSession(Drawn::Here, Draw(texts), BoxAround(texts), rotate) {}
-  // Content with a table, on a page of this size. Its font is F1, its graphics state "Faint" nearly
-  // transparent.
+  // Content with a table, on a page of this size. Its fonts are F1 and Sign, its graphics state "Faint"
+  // nearly transparent.
   TableSession(Drawn, const std::string& content, const std::string& box = "0 0 595 842", int rotate = 0)
-      : EditSession(content, "/Rotate " + std::to_string(rotate) + "/MediaBox[" + box +
-                                 "] /Resources << /ExtGState << /Faint << /ca 0.2 >> >> /Font << /F1 << "
-                                 "/Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >>"),
+      : EditSession(
+            content,
+            "/Rotate " + std::to_string(rotate) + "/MediaBox[" + box +
+                "] /Resources << /ExtGState << /Faint << /ca 0.2 >> >> /Font << /F1 << "
+                "/Type /Font /Subtype /Type1 /BaseFont /Helvetica >> /Sign << /Type /Font /Subtype /Type1 "
+                "/BaseFont /Symbol >> >> >>"),
         editor(dynamic_cast<CJXQPDF_TableEditor&>(*manager().GetEditorByKind(editors::Kind::Table))) {
     for (const auto& handle : manager().GetRegistry().GetPageHandles(&view)) {
       if (handle->IsTableHandle()) table_ = std::static_pointer_cast<CJXQPDF_TableEditHandle>(handle);

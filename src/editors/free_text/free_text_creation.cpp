@@ -54,15 +54,16 @@ CJXQ_FloatRect NewTextBoxOnPage(CJXQ_PointF at, int quarter_turns, float height,
 // To the edge of the page.
 CJXQ_FloatRect NewTypedLine(CJXQ_PointF at, int quarter_turns, float height, const CJXQ_FloatRect& page) {
   const auto [x, y] = at;
+  const float half = height / 2;
   switch (quarter_turns) {
     case 1:
-      return {x, x + height, y, page.top};
+      return {x - half, x + half, y, page.top};
     case 2:
-      return {page.left, x, y, y + height};
+      return {page.left, x, y - half, y + half};
     case 3:
-      return {x - height, x, page.bottom, y};
+      return {x - half, x + half, page.bottom, y};
     default: {
-      const float bottom = std::max(y - height / 2, 0.0f);
+      const float bottom = std::max(y - half, 0.0f);
       return {x, page.right, bottom, bottom + height};
     }
   }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "base/text/unicode_classes.h"
 #include "editors/manager/edit_manager.h"
 #include "editors/section/section_edit.h"
 #include "editors/section/typing_properties.h"
@@ -15,6 +16,7 @@
 #include "editors/text/text_editor.h"
 #include "graphics/bitmap/pixel_format.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/wingdings.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page.h"
@@ -190,8 +192,16 @@ std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetTextStyle(const Cell& c
     if (!AnglesNearlyEqual(content->GetRotation(), 0)) continue;
     std::vector<CJXQPVT_Word> words;
     GetContentText(*content, &words);
-    if (words.empty()) continue;
-    CJXQPVT_WordProps style = editors::TypingProps(words.front().props);
+    CPWL_FontMap& fonts = content->page->GetSDKDocument().FormFillGetOrCreateFontMap();
+    // The signs of boxes to tick have fonts in which letters are other signs.
+    const auto word = std::ranges::find_if(words, [&](const CJXQPVT_Word& each) {
+      const base::MajorClass kind = base::MajorClassOf(each.code_point);
+      const pdf::FontPtr font = fonts.GetFontByIndex(each.props.font_index);
+      return (kind == base::MajorClass::Letter || kind == base::MajorClass::Number) && font &&
+             !pdf::HasSignsForLetters(*font);
+    });
+    if (word == words.end()) continue;
+    CJXQPVT_WordProps style = editors::TypingProps(word->props);
     style.baseline_offset = 0;  // in another cell's line
     return style;
   }

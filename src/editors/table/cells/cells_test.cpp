@@ -5,7 +5,9 @@
 #include "editors/table/lines/table_operations.h"
 #include "editors/table/model/cell_margins.h"
 #include "editors/table/table_commands.h"
+#include "pdf/font/fonts/wingdings.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/form/fonts/widget_font_map.h"
 #include "testing/table_session.h"
 
 namespace {
@@ -193,6 +195,21 @@ TEST(TableCells, AClickOnTheWhiteGroundOfAnEmptyCellStartsAText) {
   session.Click({200, 655});
   session.manager().OnText(&session.view, u"brown");
   EXPECT_EQ(session.TextAt(1, 1), "brown|");
+}
+
+// Letters would be Greek in the font of the box.
+TEST(TableCells, WhatIsTypedBesideABoxToTickIsRead) {
+  test::TableSession session(
+      test::TableSession::Drawn::Here,
+      "50 670 100 30 re 150 670 100 30 re 50 640 100 30 re 150 640 100 30 re S BT /Sign "
+      "10 Tf 55 680 Td <E0> Tj /F1 10 Tf 12 0 Td (yes) Tj 88 0 Td (by bus) Tj ET");
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  session.Click({100, 655});
+  session.manager().OnText(&session.view, u"nuts");
+  std::vector<CJXQPVT_Word> words;
+  session.editor.GetContentText(*session.table().CellAt(1, 0)->GetContents().at(0), &words);
+  CPWL_FontMap& fonts = session.view.GetSDKDocument().FormFillGetOrCreateFontMap();
+  EXPECT_FALSE(pdf::HasSignsForLetters(*fonts.GetFontByIndex(words.at(0).props.font_index)));
 }
 
 TEST(TableCells, WhatIsTypedBelowADarkHeadIsSeen) {
