@@ -717,6 +717,28 @@ TEST(TextTool, ReplacesTextInOneStep) {
   EXPECT_EQ(ReopenedPage(*document).Text(), u"Oversomehillsandawaysomezebusgrazeinsomesunallday.someend");
 }
 
+TEST(TextTool, ReplacesWordsWithinAColumnOfVerticalText) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add(
+      "<</Type/Font/Subtype/Type0/BaseFont/MS-Mincho/Encoding/UniJIS-UTF16-V/DescendantFonts[<</Type/Font"
+      "/Subtype/CIDFontType0/BaseFont/MS-Mincho/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement "
+      "6>>>>]>>");
+  pdf.AddPage("BT /F 14 Tf 100 180 Td <55B6696D4F5085E469D8> Tj ET",
+              "/Resources<</Font<</F " + font + ">>>>");
+  test::TestDocument document(pdf.Build());
+  {
+    host::ScriptedHost host(*document);
+    EXPECT_EQ(host.FindText(0, {.text = u"佐藤", .replacement = u"鈴木"}).size(), 1u);
+  }
+  const ReopenedPage page(*document);
+  EXPECT_EQ(page.Text(), u"営業鈴木様");
+  const std::vector<ShownGlyph> glyphs = page.Glyphs();
+  for (size_t i = 1; i < glyphs.size(); ++i) {
+    EXPECT_NEAR(glyphs[i].at.x, glyphs[0].at.x, 0.1);
+    EXPECT_NEAR(glyphs[i - 1].at.y - glyphs[i].at.y, 14, 0.1);
+  }
+}
+
 template <class... Parts>
 std::string Text(const Parts&... parts) {
   return (testing::Message() << ... << parts).GetString();

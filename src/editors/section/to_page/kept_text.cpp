@@ -212,10 +212,11 @@ std::unique_ptr<CJXQPDF_TextObject> Keeper::MakeText(const Piece& piece, WidthFr
     const int first_glyph = piece.glyphs[0].glyph->item;
     const int first = is_whole || first_glyph == registered[0] ? 0 : first_glyph;
     const bool has_changed_line = std::abs(way.y) >= kUnmoved;
-    start.x = PlaceOfItem(source, has_changed_line ? FirstItemOnLine(piece) : 0, first, fractions);
+    const float place = PlaceOfItem(source, has_changed_line ? FirstItemOnLine(piece) : 0, first, fractions);
+    (source.GetFont()->IsVerticalCIDFont() ? start.y : start.x) = place;
     CopyItems(piece, first, *text);
   }
-  if (IsUnmoved(way) && start.x == 0) return text;
+  if (IsUnmoved(way) && start == CJXQ_PointF{}) return text;
   MoveClip(*text, WayOnPage(piece));
   text->SetPosition(source.GetTextMatrix().Transform(start) + WayOnPage(piece));
   return text;
