@@ -232,6 +232,27 @@ TEST_P(GrowingText, FlowsOnBelowTheTextOfItsListItem) {
   }
 }
 
+// Its first letter is neither a capital nor a small one, as in many scripts.
+TEST_P(GrowingText, TheLineBelowAListIsNoPartOfItsLastItem) {
+  for (const bool is_full : {false, true}) {
+    SCOPED_TRACE(is_full);
+    Open(
+        "BT /F 12 Tf 50 528 Td (here are all of the orders of this year) Tj 0 -14 Td (1.) Tj 20 0 Td "
+        "(tea) Tj -20 -14 Td (2.) Tj 20 0 Td (" +
+        std::string(is_full ? "figs and bread for all of the people" : "figs and bread") +
+        ") Tj -20 -14 Td (\\252kind regards) Tj ET");
+    host->Click(0, {75, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(u" and Zebus");
+    if (is_full) {
+      EXPECT_GT(PlaceOf(u'k').x, 60) << "it goes on with the item";
+    } else {
+      EXPECT_NEAR(PlaceOf(u'\u00AA').x, 50, 0.1);
+      EXPECT_NEAR(PlaceOf(u'Z').y, 500, 0.1);
+    }
+  }
+}
+
 // "L" begins the lines below the new item.
 TEST_P(GrowingText, GetsNewItemsLikeTheOthers) {
   const struct {

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr float kLeastIndent = 1;  // points
+
 bool IsLikeEntry(const pdf::LineWord& word) {
   const base::CharClass kind = GetCharClass(word.text[0]);
   const bool is_address = word.text.starts_with(u"www.") || word.text.find(u'@') != word.text.npos;
@@ -94,12 +96,18 @@ pdf::LineWord pdf::FindFirstWord(const TextBoxLine& line) {
 }
 
 bool pdf::HangsBelowLabel(const TextBoxLine& line, const TextBoxLine& next) {
-  constexpr float kLeastIndent = 1;   // points
   constexpr float kSamePlace = 0.5f;  // in font sizes; labels may be wider than their room
   if (next.rect.left - line.rect.left < kLeastIndent) return false;
   const LineWord word = FindFirstWord(line);
   return word.next && std::abs(*word.next - next.rect.left) < kSamePlace * line.average_font_size &&
          (base::IsListLabel(word.text) || base::IsSectionNumber(word.text));
+}
+
+bool pdf::MayFollowList(const TextBoxLine& item, const TextBoxLine& next) {
+  const LineWord label = FindFirstWord(item), word = FindFirstWord(next);
+  return label.next && base::IsListLabel(label.text) &&
+         std::abs(next.rect.left - item.rect.left) < kLeastIndent && !word.text.empty() &&
+         GetCharClass(word.text[0]) != base::CharClass::LowerLetter;
 }
 
 bool pdf::StartsLikeEntry(const TextBoxLine& line) {

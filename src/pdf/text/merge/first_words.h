@@ -28,6 +28,10 @@ LineWord FindFirstWord(const TextBoxLine& line);  // empty if there is none
 // number of the line.
 bool HangsBelowLabel(const TextBoxLine& line, const TextBoxLine& next);
 
+// Returns whether the next line begins below the bullet or number of an item, and with no small letter. Where
+// the item's line is full, it may go on there all the same: many scripts have no small letters.
+bool MayFollowList(const TextBoxLine& item, const TextBoxLine& next);
+
 // Returns whether the line begins with a capital or a digit, or a sign: not with a small letter, or one that
 // is neither.
 bool StartsLikeEntry(const TextBoxLine& line);
