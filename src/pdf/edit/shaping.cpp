@@ -331,16 +331,11 @@ void CJXQ_Edit::ShapeRun(const Range& run, int font_index, bool is_arabic) {
   if (is_arabic && !takes_glyphs) return;
   const CJXQ_FontShaper& shaper = ShaperFor(font);
   const std::u16string text = text_.GetText(run);
-  std::vector<CJXQ_ShapedCluster> clusters =
-      is_arabic ? shaper.ShapeText(text) : shaper.ShapeThaiClusters(text);
+  const std::vector<CJXQ_ShapedCluster> clusters =
+      is_arabic ? shaper.ShapeText(text) : shaper.ShapeThaiLetters(text);
   const bool has_glyphs =
       std::ranges::any_of(clusters, [](const auto& cluster) { return cluster.glyph != 0; });
-  if (!has_glyphs || (!is_arabic && clusters.size() != text.size())) return;
-  // Many fonts draw a tone mark before the vowel below the letter, though it is written behind that.
-  for (size_t i = 0; !is_arabic && i + 1 < text.size(); ++i) {
-    if (IsThaiCombiningChar(text[i]) && clusters[i + 1].glyph == shaper.GlyphForChar(text[i]))
-      std::swap(clusters[i], clusters[i + 1]);
-  }
+  if (!has_glyphs) return;
 
   auto it = text_.GetIterator();
   it.SetAt(run.begin);

@@ -4,6 +4,7 @@
 
 #include "base/text/unicode_classes.h"
 #include "pdf/font/fonts/font_face.h"
+#include "pdf/font/fonts/thai_forms.h"
 #include "pdf/writing/harfbuzz_face.h"
 
 namespace {
@@ -102,6 +103,17 @@ std::vector<CJXQ_ShapedCluster> CJXQ_FontShaper::ShapeText(std::u16string_view t
 
 std::vector<CJXQ_ShapedCluster> CJXQ_FontShaper::ShapeThaiClusters(std::u16string_view text) const {
   return ShapeClusters(text, Mode::ThaiClusters);
+}
+
+std::vector<CJXQ_ShapedCluster> CJXQ_FontShaper::ShapeThaiLetters(std::u16string_view text) const {
+  std::vector<CJXQ_ShapedCluster> clusters = ShapeThaiClusters(text);
+  if (clusters.size() != text.size()) return {};
+  // Many fonts draw a tone mark before the vowel below the letter, though it is written behind that.
+  for (size_t i = 0; i + 1 < text.size(); ++i) {
+    if (IsThaiCombiningChar(text[i]) && clusters[i + 1].glyph == GlyphForChar(text[i]))
+      std::swap(clusters[i], clusters[i + 1]);
+  }
+  return clusters;
 }
 
 std::vector<CJXQ_ShapedGlyph> CJXQ_FontShaper::ShapeThaiText(std::u16string_view text) const {

@@ -47,6 +47,8 @@ class CJXQ_FontShaper {
   std::vector<CJXQ_ShapedGlyph> ShapeThaiText(std::u16string_view text) const;
   // Marks belong to their letter's cluster.
   std::vector<CJXQ_ShapedCluster> ShapeThaiClusters(std::u16string_view text) const;
+  // Returns one cluster for each unit, in the order of the text; none if the font takes more or fewer.
+  std::vector<CJXQ_ShapedCluster> ShapeThaiLetters(std::u16string_view text) const;
 
   // Returns the glyph of a character that stands alone; 0 if the font has none.
   int GlyphForChar(char32_t character) const;

@@ -5,6 +5,7 @@
 
 #include "base/text/unicode_properties.h"
 #include "pdf/font/fonts/pdf_font.h"
+#include "pdf/font/fonts/thai_forms.h"
 #include "pdf/writing/text_shaper.h"
 
 namespace pdf {
@@ -69,6 +70,36 @@ std::vector<uint32_t> JoinedCodes(std::span<const CJXQPVT_Word> words, CJXQPDF_F
   return codes;
 }
 
+// Thai marks have other glyphs or places where they stand on a bare letter or beside a tall one. Plain text
+// has no place for those, either.
+void ShapeThaiMarks(std::span<CJXQPVT_Word> words, const CJXQPDF_VariableText& text,
+                    IJXQ_Edit_FontMap& fonts) {
+  constexpr char16_t kSaraAm = 0x0E33;  // its own circle stands below the mark
+  if (text.IsRichText() || text.GetPasswordChar()) return;
+  for (size_t begin = 0, end = 0; begin < words.size(); begin = end) {
+    std::u16string letters(1, words[begin].character);
+    const auto has_mark = [&](size_t i) {
+      return i < words.size() && IsThaiCombiningChar(words[i].character) &&
+             words[i].font_index == words[begin].font_index;
+    };
+    for (end = begin + 1; has_mark(end); ++end) letters += words[end].character;
+    const bool is_before_sara_am = end < words.size() && words[end].character == kSaraAm;
+    const FontPtr font = fonts.GetFontByIndex(words[begin].font_index);
+    if (letters.size() == 1 || is_before_sara_am || !font || !font->UsesGlyphIdCodes()) continue;
+    const std::vector<CJXQ_ShapedCluster> clusters =
+        CJXQ_FontShaper(font->GetFace()).ShapeThaiLetters(letters);
+    for (size_t i = 0; i < clusters.size(); ++i) {
+      CJXQPVT_Word& word = words[begin + i];
+      word.props.char_code = static_cast<uint32_t>(clusters[i].glyph);
+      word.glyph_offset_x = static_cast<float>(clusters[i].x_offset) * word.font_size * kEm;
+      word.glyph_offset_y = static_cast<float>(clusters[i].y_offset) * word.font_size * kEm;
+      font->SetToUnicodeText(word.props.char_code, {&letters[i], 1});
+    }
+  }
+}
+
+bool HasOwnPlace(const CJXQPVT_Word& word) { return word.glyph_offset_x != 0 || word.glyph_offset_y != 0; }
+
 // Justified lines have wider blanks than their font.
 bool IsWideBlank(const CJXQPVT_Word& word, const CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts) {
   constexpr float kSameWidth = 0.001f;
@@ -129,16 +160,19 @@ float GetShiftForAccents(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& fonts, f
   if (!HasOneLine(text)) border = 0;  // lines that are scrolled away would show there
   const CJXQ_FloatRect plate = text.GetPlateRect();
   float top = plate.top, bottom = plate.top;
+  std::vector<CJXQPVT_Word> words;
   auto it = text.GetIterator();
   it.SetAt(text.GetBeginWordPlace());
-  while (it.NextWord() && it.GetAt().section == 0 && it.GetAt().line == 0) {
-    const std::optional<CJXQPVT_Word> word = it.GetWord();
-    const FontPtr font = word ? fonts.GetFontByIndex(word->font_index) : nullptr;
-    const uint32_t code = font ? CodeOf(*word, text, fonts) : kNoCharCode;
+  while (it.NextWord() && it.GetAt().section == 0 && it.GetAt().line == 0)
+    if (const std::optional<CJXQPVT_Word> word = it.GetWord()) words.push_back(*word);
+  ShapeThaiMarks(words, text, fonts);
+  for (const CJXQPVT_Word& word : words) {
+    const FontPtr font = fonts.GetFontByIndex(word.font_index);
+    const uint32_t code = font ? CodeOf(word, text, fonts) : kNoCharCode;
     if (code == kNoCharCode) continue;
-    const float glyph_top = static_cast<float>(font->GetCharBox(code).top) * word->font_size * kEm;
-    top = std::max(top, word->y + glyph_top + offset);
-    bottom = std::min(bottom, word->y + word->descent + offset);
+    const float glyph_top = static_cast<float>(font->GetCharBox(code).top) * word.font_size * kEm;
+    top = std::max(top, word.y + glyph_top + offset);
+    bottom = std::min(bottom, word.y + word.descent + offset);
   }
   const float excess = top - plate.top;
   const float room = std::max(plate.Height() - text.GetContentRect().Height() + offset, 0.0f);
@@ -154,12 +188,14 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
                                  const TextRunOptions& options) {
   std::vector<TextRun> runs;
   const auto add_run = [&](std::span<const CJXQPVT_Word> words, bool is_joined) {
-    TextRun run{.font_index = words[0].font_index,
-                .font_size = words[0].font_size,
-                .horz_scale = text.GetHorzScale(),
-                .char_space = text.GetCharSpace(),
-                .origin = CJXQ_PointF{words[0].x, words[0].y} + options.offset,
-                .codes = {}};
+    TextRun run{
+        .font_index = words[0].font_index,
+        .font_size = words[0].font_size,
+        .horz_scale = text.GetHorzScale(),
+        .char_space = text.GetCharSpace(),
+        .origin = CJXQ_PointF{words[0].x + words[0].glyph_offset_x, words[0].y + words[0].glyph_offset_y} +
+                  options.offset,
+        .codes = {}};
     if (text.IsRichText()) run.color = words[0].props.fill_color & kRgb;
     if (is_joined) run.codes = JoinedCodes(words, *fonts.GetFontByIndex(run.font_index));
     for (size_t i = 0; i < words.size() && !is_joined; ++i) {
@@ -173,6 +209,7 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
     std::erase_if(words, [](const CJXQPVT_Word& word) {
       return word.code_point == 0 || word.props.HasStyle(word_style::kNoOwnGlyph);
     });
+    if (!options.word_by_word) ShapeThaiMarks(words, text, fonts);
     std::ranges::stable_sort(words, {}, &CJXQPVT_Word::display_index);
     for (size_t begin = 0; begin < words.size();) {
       const CJXQPVT_Word& first = words[begin];
@@ -180,8 +217,9 @@ std::vector<TextRun> GetTextRuns(CJXQPDF_VariableText& text, IJXQ_Edit_FontMap& 
       const auto goes_on = [&](size_t i) {
         return i < words.size() && !options.word_by_word && words[i].font_index == first.font_index &&
                std::abs(words[i].font_size - first.font_size) < kSameSize &&
-               words[i].props.fill_color == first.props.fill_color &&
-               !IsWideBlank(words[i - 1], text, fonts) && IsJoined(words[i], text, fonts) == is_joined;
+               words[i].props.fill_color == first.props.fill_color && !HasOwnPlace(words[i]) &&
+               !HasOwnPlace(words[i - 1]) && !IsWideBlank(words[i - 1], text, fonts) &&
+               IsJoined(words[i], text, fonts) == is_joined;
       };
       size_t end = begin + 1;
       while (goes_on(end)) ++end;

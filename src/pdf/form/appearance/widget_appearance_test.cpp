@@ -152,6 +152,28 @@ TEST(FieldAppearance, JoinsArabicLetters) {
   EXPECT_THAT(f.Read("pdftotext -nopgbrk $f -"), HasSubstr("مرحبا"));
 }
 
+TEST(FieldAppearance, ThaiMarksStandOnTheirLetters) {
+  OneField f("/FT/Tx");
+  CBA_FontMap fonts(f.document(), f.widget());
+  CJXQ_Edit_Provider provider(fonts);
+  CJXQPDF_VariableText text;
+  text.SetProvider(&provider);
+  text.SetFontSize(10);
+  text.Initialize();
+  text.SetText(u"ที้ค้ป้");  // above a vowel, on a letter and beside a tall one
+  text.RearrangeAll();
+  const std::vector<TextRun> runs = GetTextRuns(text, fonts);
+  std::vector<uint32_t> codes;
+  for (const TextRun& run : runs) codes.insert(codes.end(), run.codes.begin(), run.codes.end());
+  ASSERT_EQ(codes.size(), 7u);
+  EXPECT_NE(codes[2], codes[4]);
+  EXPECT_LT(runs.back().origin.x, text.GetContentRect().right - 0.1f);
+
+  f.field().FormFieldSetValue(u"ลูกค้า", Notify::No);
+  f.Content();
+  EXPECT_THAT(f.Read("pdftotext -nopgbrk $f -"), HasSubstr("ลูกค้า"));
+}
+
 TEST(FieldAppearance, AccentsOfCapitalsStayInTheBox) {
   for (const char* const entries :
        {"/FT/Tx/Ff 4096/DA(/Helv 12 Tf)", "/FT/Tx/Ff 4096/DA(/Helv 12 Tf)/Rect[20 20 120 34.5]",
