@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "base/text/unicode_properties.h"
 #include "pdf/font/fonts/pdf_font.h"
@@ -76,6 +77,7 @@ void ShapeThaiMarks(std::span<CJXQPVT_Word> words, const CJXQPDF_VariableText& t
                     IJXQ_Edit_FontMap& fonts) {
   constexpr char16_t kSaraAm = 0x0E33;  // its own circle stands below the mark
   if (text.IsRichText() || text.GetPasswordChar()) return;
+  std::map<int, CJXQ_FontShaper> shapers;  // of the fonts
   for (size_t begin = 0, end = 0; begin < words.size(); begin = end) {
     std::u16string letters(1, words[begin].character);
     const auto has_mark = [&](size_t i) {
@@ -87,7 +89,7 @@ void ShapeThaiMarks(std::span<CJXQPVT_Word> words, const CJXQPDF_VariableText& t
     const FontPtr font = fonts.GetFontByIndex(words[begin].font_index);
     if (letters.size() == 1 || is_before_sara_am || !font || !font->UsesGlyphIdCodes()) continue;
     const std::vector<CJXQ_ShapedCluster> clusters =
-        CJXQ_FontShaper(font->GetFace()).ShapeThaiLetters(letters);
+        shapers.try_emplace(words[begin].font_index, font->GetFace()).first->second.ShapeThaiLetters(letters);
     for (size_t i = 0; i < clusters.size(); ++i) {
       CJXQPVT_Word& word = words[begin + i];
       word.props.char_code = static_cast<uint32_t>(clusters[i].glyph);
