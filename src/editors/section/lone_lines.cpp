@@ -390,6 +390,17 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
   block.SetAlignment(are_centred ? BlockAlignment::Centred : BlockAlignment::Right);
 }
 
+bool HasFullLinesInColumn(const TextBoxBlock& block, const CJXQPDF_Page& page,
+                          const CJXQ_Matrix& to_upright) {
+  constexpr float kRagged = 3;  // in font sizes
+  const float end = block.rect.right - kRagged * block.lines[0].average_font_size;
+  const CJXQ_FloatRect first_letters{block.rect.left, block.rect.left, block.rect.bottom, block.rect.top};
+  std::vector<CJXQ_FloatRect> texts = FindTexts(ContentOf(page), to_upright);
+  std::erase_if(texts,
+                [&](const CJXQ_FloatRect& text) { return block.rect.VerticalOverlapAtLeast(text, 0.5f); });
+  return EndOfColumn(first_letters, std::move(texts)) > end;
+}
+
 std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& page,
                                 const CJXQ_Matrix& to_upright) {
   constexpr float kSpare = 1;  // in font sizes: words may be bound to the next one, and frames have a padding

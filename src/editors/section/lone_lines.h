@@ -26,6 +26,10 @@ Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> ot
 // like one whose first line is indented.
 void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
 
+// Returns whether other texts of the column are about as wide as the block, or wider. Those tell how long its
+// lines may be.
+bool HasFullLinesInColumn(const TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
+
 // Returns the lines that stand for themselves, for the page leaves room for the next word behind them
 // although the block is no wider. Where lines begin at the left, all but the first also have to begin like
 // names or numbers, and other text that begins there tells how far they may reach. Other lines are no running

@@ -408,6 +408,33 @@ TEST(TypedText, NewLettersStayOnThePageAndFillIt) {
   }
 }
 
+// Two paragraphs of one line each, unless another one tells that their lines are full.
+TEST(TypedText, SentencesThatFillTheirLinesAreOneParagraph) {
+  for (const bool is_full : {false, true}) {
+    SCOPED_TRACE(is_full);
+    test::PdfBuilder pdf;
+    const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    pdf.AddPage(
+        std::string("BT /F 12 Tf 14 TL 50 500 Td (We all met behind the mill.) Tj (Nobody was late.) ' ") +
+            (is_full ? "0 -30 Td (The miller has a boat there) Tj (and a goat.) ' ET" : "ET"),
+        "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    test::TestDocument document(pdf.Build());
+    host::ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {50.5f, 503});
+    host.Type(u"So ");
+    host.Commit();
+    std::map<std::pair<float, float>, char16_t> beginnings;  // of texts, by their places
+    for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects()) {
+      const CJXQ_PointF at = object->AsText()->GetPosition();
+      beginnings[{-std::round(at.y), at.x}] = object->AsText()->GetUnicodeText()[0];
+    }
+    const auto second_line = beginnings.lower_bound({-490, 0});
+    ASSERT_NE(second_line, beginnings.end());
+    EXPECT_EQ(second_line->second, is_full ? u'm' : u'N');
+  }
+}
+
 // Applications save and read pages while somebody types.
 TEST(TypedText, GoesOnAfterPagesWereWritten) {
   test::PdfBuilder pdf;

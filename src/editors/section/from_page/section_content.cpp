@@ -348,8 +348,12 @@ class Converter::BlockReader {
   void FindLayout() {
     const bool is_left = std::ranges::all_of(
         block_.lines, [](const TextBoxLine& line) { return line.alignment == pdf::BlockAlignment::Left; });
-    has_entries_ = is_in_rows_ && is_left && pdf::AreEntries(block_.lines) &&
-                   !editors::WrapInCell(block_, page_, to_upright_);
+    const auto are_entries = [&] {
+      return pdf::AreEntries(block_.lines) ||
+             (pdf::AreSentences(block_.lines) && !editors::HasFullLinesInColumn(block_, page_, to_upright_));
+    };
+    has_entries_ =
+        is_in_rows_ && is_left && are_entries() && !editors::WrapInCell(block_, page_, to_upright_);
     if (is_in_rows_) editors::AlignByPage(block_, page_, to_upright_);
     least_distance_ = pdf::LeastLineDistance(block_);
     gaps_.resize(assembled_.size());

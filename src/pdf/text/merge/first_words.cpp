@@ -115,6 +115,13 @@ bool pdf::StartsLikeEntry(const TextBoxLine& line) {
   return !word.text.empty() && IsLikeEntry(word);
 }
 
+bool pdf::AreSentences(std::span<const TextBoxLine> lines) {
+  return lines.size() > 1 && std::ranges::all_of(lines, [](const TextBoxLine& line) {
+           const std::vector<LineWord> words = WordsOf(line);
+           return !words.empty() && IsLikeEntry(words[0]) && EndsSentence(words);
+         });
+}
+
 bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
   constexpr size_t kMostWords = 4;
   const auto starts_with_small_letter = [](const TextBoxLine& line) {
@@ -135,7 +142,7 @@ bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
   }
   const auto all = [&](auto test) { return std::ranges::all_of(entries, test); };
   if (entries.size() < 2) return false;
-  if (all([](const auto& line) { return line.size() <= kMostWords; }) || all(HasLabel) || all(EndsSentence) ||
+  if (all([](const auto& line) { return line.size() <= kMostWords; }) || all(HasLabel) ||
       all([](const auto& line) { return IsNumber(line[0]); }) ||
       all([&](const auto& line) { return line[0].text == entries[0][0].text; }))
     return true;

@@ -38,5 +38,7 @@ bool StartsLikeEntry(const TextBoxLine& line);
 
 // Returns whether the lines are names, addresses, opening hours and the like: none goes on in the next one.
 bool AreEntries(std::span<const TextBoxLine> lines);
+// Returns whether each line is one or more whole sentences. A short paragraph may be so by chance.
+bool AreSentences(std::span<const TextBoxLine> lines);
 
 }  // namespace pdf

@@ -307,7 +307,7 @@ TEST(TextBoxMerge, LinesThatStandForThemselvesAreToldFromRunningText) {
       {"(a\\) the first point of the list) Tj (b\\) the second point of the list) '", true},
       {"(The House of the Lords and) Tj (Commons met in the Old Hall) ' (Nobody spoke for an Hour) '", false},
       {"(The council met in the hall) Tj (Nobody knew why in the town) ' (Anna had the key to it) '", false},
-      {"(The council met in the hall.) Tj (Nobody knew why it was so cold.) '", true},
+      {"(The council met in the hall.) Tj (Nobody knew why it was so cold.) '", false},  // perhaps by chance
       {"(mill@old.example) Tj (www.old.example) '", true},
   };
   for (const auto& [lines, are_entries] : cases) {
