@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "graphics/device/render_device.h"
+#include "pdf/form/controls/text_painting.h"
 
 namespace {
 
@@ -60,6 +61,18 @@ TEST(Painter, BordersLieInsideTheirRectangleAndClip) {
   const auto is_blue = [&](int x, int y) { return (picture.GetPixel(x, y) & 0xFFFFFF) == 0xFF; };
   EXPECT_TRUE(is_blue(10, 20) && is_blue(11, 20) && is_blue(15, 29));
   EXPECT_FALSE(is_blue(9, 20) || is_blue(12, 20) || is_blue(29, 20));  // the last one is clipped
+}
+
+// Some fonts reach far below their letters.
+TEST(Painter, StruckOutWordsDoNotLookUnderlined) {
+  for (const float descent : {-2.0f, -3.2f, -5.0f}) {
+    CJXQPVT_Word word;
+    word.y = 100;
+    word.font_size = 10;
+    word.ascent = 7;
+    word.descent = descent;
+    EXPECT_GT(pdf::GetStrikeOutRect(word).bottom, 101) << descent;
+  }
 }
 
 }  // namespace
