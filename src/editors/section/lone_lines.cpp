@@ -420,13 +420,13 @@ std::vector<bool> FindLoneLines(const TextBoxBlock& block, const CJXQPDF_Page& p
   const Margins margins = are_left ? Margins{block.rect.left, EndOfColumn(block.rect, texts)}
                                    : MarginsOf(block.rect, texts, to_upright.TransformRect(page.GetBBox()));
   const float least_distance = pdf::LeastLineDistance(block);
-  const auto may_be_entry = [](const TextBoxLine& line) {  // not the first one
-    return pdf::StartsLikeEntry(line) || pdf::MayFollowList(*(&line - 1), line);
+  const auto may_run_on = [](const TextBoxLine& line, const TextBoxLine& next) {
+    return !pdf::StartsLikeEntry(next) && !pdf::MayFollowList(line, next);
   };
   for (size_t begin = 0, end = 0; begin < lines.size(); begin = end) {
     for (end = begin + 1; end < lines.size() && !EndsParagraph(block, end - 1, least_distance);) ++end;
     const std::span<const TextBoxLine> group = std::span(lines).subspan(begin, end - begin);
-    if (are_left ? !std::ranges::all_of(group.subspan(1), may_be_entry)
+    if (are_left ? std::ranges::adjacent_find(group, may_run_on) != group.end()
                  : (IsRunningText(group) || FillsNarrowColumn(group)) && !AreContacts(group))
       continue;
     for (size_t i = begin; i + 1 < end; ++i) {
