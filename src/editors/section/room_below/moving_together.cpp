@@ -209,8 +209,9 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
   }
 }
 
-void TakePricesAlong(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> texts,
-                     std::span<const size_t> order, std::vector<float>& distances) {
+void TakePricesAlong(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours,
+                     size_t text_count, std::span<const size_t> order, std::vector<float>& distances) {
+  const std::span<const CJXQ_FloatRect> texts = neighbours.first(text_count);
   const auto are_apart = [](const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
     return a.left > b.right || a.right < b.left;
   };
@@ -247,13 +248,33 @@ void TakePricesAlong(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect>
   };
   for (const size_t price : order) {
     if (price >= texts.size() || distances[price] > 0 || texts[price].Height() > kTallestLine) continue;
+    constexpr float kLeastRatio = 2;  // of the widths
+    const auto stays = [&](size_t other) { return other < texts.size() && distances[other] == 0; };
     const auto has_price = [&](size_t other) {
-      return other < texts.size() && distances[other] > 0 && is_beside(texts[price], texts[other]);
+      if (other >= texts.size() || distances[other] <= 0 || !is_beside(texts[price], texts[other]))
+        return false;
+      const float from = std::min(texts[price].right, texts[other].right),
+                  to = std::max(texts[price].left, texts[other].left);
+      const auto is_other_dish = [&](size_t between) {
+        return texts[between].left > from && texts[between].right < to &&
+               texts[between].Width() > kLeastRatio * texts[price].Width() &&
+               is_beside(texts[price], texts[between]);
+      };
+      return std::ranges::none_of(order | std::views::filter(stays), is_other_dish);
     };
     // In bills, other prices stand between them.
     auto dishes = order | std::views::filter(has_price);
     const auto dish = std::ranges::max_element(dishes, {}, [&](size_t i) { return texts[i].Width(); });
-    if (dish != dishes.end() && are_menu(texts[price], texts[*dish])) distances[price] = distances[*dish];
+    if (dish == dishes.end() || !are_menu(texts[price], texts[*dish])) continue;
+    distances[price] = distances[*dish];
+    // Numbers may stand on grounds of their own.
+    const auto is_ground = [&](size_t i) {
+      const auto holds = [&](const CJXQ_FloatRect& other) {
+        return neighbours[i].ContainsPoint(other.Center().x, other.Center().y);
+      };
+      return i >= text_count && holds(texts[price]) && std::ranges::count_if(texts, holds) == 1;
+    };
+    for (const size_t ground : order | std::views::filter(is_ground)) distances[ground] = distances[price];
   }
 }
 

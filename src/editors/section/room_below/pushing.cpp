@@ -78,7 +78,7 @@ std::vector<float> Pushing::Push(float growth, std::span<const size_t> order, co
     }
   }
   TakeLabelsAlong(neighbours_, text_count_, order, line_height_, usual_line_height_, distances);
-  TakePricesAlong(text_, std::span(neighbours_).first(text_count_), order, distances);
+  TakePricesAlong(text_, neighbours_, text_count_, order, distances);
   return distances;
 }
 

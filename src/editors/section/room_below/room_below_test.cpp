@@ -45,6 +45,7 @@ TEST(RoomBelow, PricesInAColumnOfTheirOwnGoWithTheirDishes) {
       {"a total below the prices", 300, 330, {{290, 330, 500, 512}}},
       {"a line below them that ends elsewhere", 300, 330, {{300, 420, 500, 512}}, false},
       {"years before the entries of a CV", 10, 40, {}},
+      {"prices of other dishes", 300, 330, {{170, 280, 641, 653}, {170, 280, 599, 611}}, false},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -60,6 +61,17 @@ TEST(RoomBelow, PricesInAColumnOfTheirOwnGoWithTheirDishes) {
     const float moved = c.move ? 12 : 0;
     EXPECT_THAT(std::span(distances).first(5), testing::ElementsAre(12, 12, 0, moved, moved));
   }
+}
+
+TEST(RoomBelow, NumbersOfStepsGoWithTheGroundsOnWhichTheyStand) {
+  std::vector<CJXQ_FloatRect> neighbours = {{50, 150, 630, 664}, {50, 150, 588, 622}};
+  for (const float top : {692.f, 653.f, 611.f}) neighbours.push_back({10, 40, top - 12, top});
+  const size_t text_count = neighbours.size();
+  for (const float top : {695.f, 656.f, 614.f}) neighbours.push_back({7, 43, top - 18, top});
+  const std::vector<float> distances =
+      editors::PushDown({50, 150, 672, 706}, 12, neighbours, text_count, {}, {.usual = 36, .lowest = 4})
+          .distances;
+  EXPECT_THAT(distances, testing::ElementsAre(12, 12, 0, 12, 12, 0, 12, 12));
 }
 
 // The prices of a bill stand beside each other, and its articles may have a title of one line.
