@@ -147,6 +147,17 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
        {},
        click_a + type("7") + tab,
        {{"a[0]", "57"}, {"b[0]", "57!"}}},
+      {"a result over which PDF fields may not be typed, also after an undo",
+       "<field name='b'" + size + text + "</field><field name='a'" + size + text + "<calculate>" +
+           Script("b.rawValue + '!'") + "</calculate></field>",
+       {pdf_a, pdf_b},
+       R"({"do": "click", "field": "f[0].b[0]"}
+{"do": "type", "text": "x"}
+{"do": "commit"}
+{"do": "undo"}
+)" + click_a +
+           type("7") + tab + R"({"do": "click", "field": "f[0].b[0]"})" + "\n" + type("y"),
+       {{"a[0]", "y!"}}},
       {"a choice whose label a script asks for",
        "<field name='a'" + size + "<ui><choiceList/></ui><items><text>Red</text></items><items save='1'>" +
            "<text>r</text></items><event activity='change'>" +
@@ -183,15 +194,16 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
   }
 }
 
-// It may also come from another program, or from another day.
 TEST(XfaScripts, AResultThatWasTypedOverLastsUntilItsInputChanges) {
   const std::string field = "' w='90pt' h='15pt'><ui><textEdit/></ui>";
   const test::ScratchFolder folder;
-  test::WriteFile(folder.Path("form.pdf"),
-                  ScriptedForm("<field name='a" + field + "</field><field name='b" + field +
-                                   "<calculate override='ignore'>" + Script("'of ' + a.rawValue") +
-                                   "</calculate></field>",
-                               {}));
+  test::WriteFile(
+      folder.Path("form.pdf"),
+      ScriptedForm("<field name='a" + field + "</field><field name='b" + field +
+                       "<calculate override='ignore'>" + Script("'of ' + a.rawValue") +
+                       "</calculate></field><field name='c" + field + "<calculate override='ignore'>" +
+                       Script("'' + new Date().getTime()") + "</calculate></field>",
+                   {}));
   const auto type = [](const std::string& name, const std::string& text) {
     return R"({"do": "click", "field": "f[0].)" + name + R"([0]"}
 {"do": "key", "name": "A", "ctrl": true}
@@ -208,6 +220,8 @@ TEST(XfaScripts, AResultThatWasTypedOverLastsUntilItsInputChanges) {
   };
   EXPECT_THAT(value_after("first", "form.pdf", "1.pdf"), testing::HasSubstr("\"value\": \"mine\""));
   EXPECT_THAT(value_after("second", "1.pdf", "2.pdf"), testing::HasSubstr("\"value\": \"of y\""));
+  const auto read_again = [&] { return test::RunCommand(run + "fields 2.pdf").output; };
+  EXPECT_NE(read_again(), read_again());  // nobody has typed over the last one
 }
 
 }  // namespace

@@ -105,6 +105,13 @@ void FieldCounterpart::TakeValueOf(const CJXQPDF_FormField& field) {
   taken_ = all_.TakeValue(node_, value) ? std::optional(value) : std::nullopt;
 }
 
+// PDF fields may have been empty before the form calculated anything.
+void FieldCounterpart::OnAllRestored() {
+  FormEvents& events = all_.form_.GetEvents();
+  CXFA_FieldController& field = events.GetView().GetController(node_);
+  field.GetRawValue().empty() ? field.SetOverridden(false) : events.CompareWithResult(node_);
+}
+
 void FieldCounterpart::TellInvalid() { all_.form_.GetEvents().GetView().GetController(node_).TellInvalid(); }
 
 bool FieldCounterpart::HandleEvent(pdf::Trigger trigger, CPDFSDK_FieldActionData& data) {
@@ -159,9 +166,13 @@ FieldCounterpart* FieldCounterparts::Find(CJXQ_WideView full_name, CJXQ_WideView
 bool FieldCounterparts::TakeValue(CXFA_Node& node, CJXQ_WideView value) {
   if (&node == telling_) return true;
   have_changed_ = true;
-  const base::ScopedValue taking(taking_, &node);
-  const bool is_taken = form_.GetEvents().TakePdfValue(node, value, /*is_plain=*/&node == filling_);
-  known_[&node] = CXFA_FieldData(node).GetRawValue();
+  bool is_taken = false;
+  {
+    const base::ScopedValue taking(taking_, &node);
+    is_taken = form_.GetEvents().TakePdfValue(node, value, /*is_plain=*/&node == filling_);
+    known_[&node] = CXFA_FieldData(node).GetRawValue();
+  }
+  if (&node != filling_ && !value.empty()) form_.GetEvents().CompareWithResult(node);
   return is_taken;
 }
 

@@ -27,6 +27,7 @@ class FieldCounterpart final : public pdf::XfaWidget {
   pdf::TextPlacement GetTextPlacement() const override;
   CJXQ_WideString GetNextField() const override;
   void TakeValueOf(const CJXQPDF_FormField& field) override;
+  void OnAllRestored() override;
   void TellInvalid() override;
   bool HandleEvent(pdf::Trigger trigger, CPDFSDK_FieldActionData& data) override;
 

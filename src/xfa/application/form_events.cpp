@@ -275,12 +275,19 @@ void FormEvents::RestoreValues(std::span<const std::pair<CXFA_Node*, CJXQ_WideSt
     CXFA_FieldController& data = view_->GetController(*field);
     if (data.GetRawValue() != value) data.SetValue(value, ValueKind::kRaw);
   }
+  for (const auto& [field, value] : values) CompareWithResult(*field);
+}
+
+void FormEvents::CompareWithResult(CXFA_Node& field) {
+  const Scope scope(*this);
+  const bool calculates = !document_ || document_->AreCalculationsOn();
+  if (calculates && IsCalculated(field)) view_->GetController(field).CompareWithResult();
 }
 
 bool FormEvents::TakePdfValue(CXFA_Node& field, CJXQ_WideView value, bool is_plain) {
   const Scope scope(*this);
   CXFA_FieldController& data = view_->GetController(field);
-  if (field.FindChildByElement(kCalculate)) data.SetOverridden(true);  // the user's value stays
+  if (field.FindChildByElement(kCalculate)) data.SetOverridden(is_plain || data.MayBeTypedOver());
   const bool is_group = field.Is(kExclGroup);
   if (is_group || data.GetUiElement() == kCheckButton) {  // nobody types there
     const CJXQ_WideString before = data.GetRawValue();

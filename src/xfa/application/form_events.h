@@ -33,6 +33,8 @@ class FormEvents final : public ReadingHost {
   // mark that is on stands for, or a line for each choice. Numbers may be plain instead. False if the field
   // has no use for it.
   bool TakePdfValue(CXFA_Node& field, CJXQ_WideView value, bool is_plain = false);
+  // A calculated field has another value, which may be its result, or have been typed over it.
+  void CompareWithResult(CXFA_Node& field);
   // Does all that happens when the user goes to a field, gives it this raw value, and leaves it. False if the
   // field cannot have the value.
   bool Fill(CXFA_Node& field, CJXQ_WideView value);

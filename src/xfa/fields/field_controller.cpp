@@ -108,20 +108,39 @@ xfa::Event CXFA_FieldController::MakeEvent(EventType type) const {
   return event;
 }
 
+bool CXFA_FieldController::MayBeTypedOver() const {
+  const CXFA_Node* const calculate = GetNode().FindChildByElement(XfaElement::kCalculate);
+  const XfaEnum rule = calculate ? calculate->GetEnumOrUnknown(XfaAttribute::kOverride) : XfaEnum::kUnknown;
+  return rule == XfaEnum::kWarning || rule == XfaEnum::kIgnore;
+}
+
+// The form is saved with it.
+void CXFA_FieldController::SetOverridden(bool overridden) {
+  is_overridden_ = overridden;
+  CXFA_Node* const value = GetNode().FindChildByElement(XfaElement::kValue);
+  if (value && value->ReadBooleanValue(XfaAttribute::kOverride) != overridden)
+    value->WriteBooleanValue(XfaAttribute::kOverride, overridden);
+}
+
+void CXFA_FieldController::CompareWithResult() {
+  const CJXQ_WideString value = GetRawValue();
+  SetOverridden(false);
+  const int outcome = RunCalculate();
+  if (!MayBeTypedOver() || (outcome == xfa::kScriptDone && GetRawValue() == value)) return;
+  SetValue(value, xfa::ValueKind::kRaw);
+  SetOverridden(true);
+}
+
 int CXFA_FieldController::RunInitialCalculation() {
   const CXFA_Node* const calculate = GetNode().FindChildByElement(XfaElement::kCalculate);
   if (!calculate || GetNode().Is(XfaElement::kDraw)) return xfa::kNothingToRun;
-  xfa::Event event = MakeEvent(EventType::kInitCalculate);
-  const CJXQ_WideString saved = GetRawValue(), shown = GetValue(xfa::ValueKind::kDisplay);
-  const int result = RunScript(calculate->FindChildByElement(XfaElement::kScript), event);
-  // What a person has typed over the result is still there when the form is opened again. Only the form's
-  // data tell, and they may come from elsewhere: so it lasts until what it is calculated from changes.
-  const XfaEnum rule = calculate->GetEnumOrUnknown(XfaAttribute::kOverride);
-  CXFA_Node* const original = GetNode().GetTemplateNode();
-  const bool may_be_typed = (rule == XfaEnum::kWarning || rule == XfaEnum::kIgnore) && !saved.empty() &&
-                            original && original->GetContentText().empty();
-  if (may_be_typed && GetValue(xfa::ValueKind::kDisplay) != shown) SetValue(saved, xfa::ValueKind::kRaw);
-  return result;
+  // What a person has typed over the result is still there when the form is opened again. It lasts until what
+  // it is calculated from changes.
+  const CXFA_Node* const value = GetNode().FindChildByElement(XfaElement::kValue);
+  const bool was_typed =
+      MayBeTypedOver() && value && value->ReadBooleanValue(XfaAttribute::kOverride).value_or(false);
+  xfa::Event event = MakeEvent(was_typed ? EventType::kCalculate : EventType::kInitCalculate);
+  return RunScript(calculate->FindChildByElement(XfaElement::kScript), event);
 }
 
 int CXFA_FieldController::RunCalculate() {
@@ -131,6 +150,7 @@ int CXFA_FieldController::RunCalculate() {
   xfa::Event event = MakeEvent(EventType::kCalculate);
   const int result = RunScript(calculate->FindChildByElement(XfaElement::kScript), event);
   if (result != xfa::kScriptDone) return result;
+  SetOverridden(false);
   if (GetRawValue() != event.result) {
     SetValue(event.result, xfa::ValueKind::kRaw);
     view_.RefreshWidgets(*this);

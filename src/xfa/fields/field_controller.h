@@ -34,7 +34,10 @@ class CXFA_FieldController final : public CXFA_FieldData {
   int RecalculateAndValidate();
 
   // The user wants this value, whatever calculations and warnings say.
-  void SetOverridden(bool overridden) { is_overridden_ = overridden; }
+  void SetOverridden(bool overridden);
+  bool MayBeTypedOver() const;  // a calculated value, as the form says
+  // For a value that has come from elsewhere: it only stays over another result where the form allows that.
+  void CompareWithResult();
 
   // Tells the user that the field cannot hold what was typed.
   void TellInvalid();

@@ -108,7 +108,9 @@ bool NodeBuilder::ReadAttributes(CXFA_Node& node, const CFDE_XMLElement& xml, bo
     if (name == u"nil" && attribute.value == u"true") {
       is_nil = true;
     } else if (const XfaAttributeInfo* info = XfaFindAttributeInfoByName(name)) {
-      if (all_attributes || info->id == XfaAttribute::kName || info->id == XfaAttribute::kSave) {
+      const bool is_typed_over = info->id == XfaAttribute::kOverride && node.Is(XfaElement::kValue);
+      if (all_attributes || is_typed_over || info->id == XfaAttribute::kName ||
+          info->id == XfaAttribute::kSave) {
         node.SetAttributeFromText(info->id, attribute.value);
       }
     }

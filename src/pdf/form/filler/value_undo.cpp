@@ -11,6 +11,7 @@
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/form/widgets/sdk_form.h"
 #include "pdf/form/widgets/widget.h"
+#include "pdf/form/widgets/xfa_widget.h"
 #include "pdf/interaction/change.h"
 #include "pdf/interaction/event_scope.h"
 #include "pdf/sdk/environment.h"
@@ -97,10 +98,12 @@ bool CFFL_IFormFiller::RestoreValues(const FieldValues& values) {
   CPDFSDK_InterForm& form = environment_.EnvGetSDKDocument().FormFillGetOrCreateInterForm();
   const auto find = [&](std::u16string_view name) { return form.GetInterForm().GetFieldByName(name); };
   const bool is_there = std::ranges::any_of(values, [&](const auto& value) { return find(value.first); });
+  bool has_changed = false;  // a change that has just been recorded is there already
   const auto set_values = [&](pdf::Notify notify) {
     for (const auto& [name, value] : values) {
       CJXQPDF_FormField* const field = find(name);
       if (!field || pdf::ReadFieldValue(*field) == value) continue;
+      has_changed = true;
       SetValue(*field, value, notify);
       if (notify == pdf::Notify::No) form.ShowRestoredValue(*field);
     }
@@ -108,6 +111,12 @@ bool CFFL_IFormFiller::RestoreValues(const FieldValues& values) {
   // Scripts may show and hide things by these values. They may also change them once more.
   form.ChangeTogether([&] { set_values(pdf::Notify::Yes); });
   set_values(pdf::Notify::No);
+  for (const auto& [name, value] : values) {
+    const CJXQPDF_FormField* const field = has_changed ? find(name) : nullptr;
+    pdf::XfaWidget* const xfa =
+        field ? pdf::MixedXfaField(environment_.EnvGetSDKDocument(), *field) : nullptr;
+    if (xfa) xfa->OnAllRestored();
+  }
   for (const auto& [name, value] : values) {
     CJXQPDF_FormField* const field = find(name);
     if (field && pdf::ReadFieldValue(*field) == value) RestoreLooks(form, *field, value.looks);

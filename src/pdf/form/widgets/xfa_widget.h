@@ -29,6 +29,8 @@ class XfaWidget {
   virtual CJXQ_WideString GetNextField() const { return {}; }
   // The PDF field has been given another value.
   virtual void TakeValueOf(const CJXQPDF_FormField& field) = 0;
+  // Undo has put back this value and all others that belong to it.
+  virtual void OnAllRestored() {}
   // Tells the user that the form cannot hold what was typed.
   virtual void TellInvalid() {}
   // False leaves the event to the PDF field's own script.
