@@ -685,12 +685,17 @@ void TextEditor::CountEdit(editors::EditCount kind, int amount) {
 CJXQ_FloatRect TextEditor::GetBoundsRect(const Section& section) {
   CPDFSDK_ViewPage* const page = section.GetPageView();
   if (!page || !page->PageViewGetPDFPage()) return {};
+  const CJXQ_FloatRect& box = page->PageViewGetPDFPage()->GetBBox();
+  CJXQ_FloatRect bounds =
+      MakeRectCenterRotationMatrix(box, page->PageViewGetRotationDegrees(), /*reverse=*/true)
+          .TransformRect(box);
   Handle* const handle = GetManager() ? GetManager()->GetRegistry().FindHandle(page, &section) : nullptr;
   if (handle && IsInTableCell(handle)) {
     const TableCellPtr cell = static_cast<CJXQPDF_TableEditHandle&>(*handle->GetOwner()).CellOf(*handle);
-    return cell ? cell->GetRect() : CJXQ_FloatRect();
+    if (!cell) return {};
+    const float left = bounds.left;  // what is aligned there may begin before the cell
+    bounds = cell->GetRect();
+    bounds.left = left;
   }
-  const CJXQ_FloatRect& box = page->PageViewGetPDFPage()->GetBBox();
-  return MakeRectCenterRotationMatrix(box, page->PageViewGetRotationDegrees(), /*reverse=*/true)
-      .TransformRect(box);
+  return bounds;
 }

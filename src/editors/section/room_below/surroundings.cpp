@@ -102,8 +102,13 @@ std::vector<CJXQ_FloatRect> FindDrawings(std::span<const Neighbour> neighbours, 
 void JoinDrawings(std::span<const Neighbour> neighbours, Surroundings& around) {
   for (const CJXQ_FloatRect& drawing : FindDrawings(neighbours, around)) {
     const auto is_in_it = [&](const CJXQ_FloatRect& rect) { return drawing.ContainsRect(rect); };
+    const auto is_paragraph = [&](const CJXQ_FloatRect& rect) {
+      return is_in_it(rect) && rect.Height() > kTallestLine;
+    };
     // Tables may hold many small drawings, and diagrams have frames that grow with their texts.
-    if (is_in_it(around.text) && std::ranges::any_of(TextsOf(around), is_in_it)) continue;
+    if ((is_in_it(around.text) && std::ranges::any_of(TextsOf(around), is_in_it)) ||
+        std::ranges::any_of(TextsOf(around), is_paragraph))
+      continue;
     for (size_t i = 0; i < around.rects.size(); ++i) {
       CJXQ_FloatRect& rect = around.rects[i];
       if (!is_in_it(rect)) continue;
