@@ -212,6 +212,13 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
   return props;
 }
 
+// The number of a row may stand in a colour of its own, as in white on a ball.
+static bool IsNumberOfRow(CJXQ_Edit& edit, CJXQPVT_WordPlace place) {
+  std::optional<CJXQPVT_Word> word = edit.GetWordAt(place);
+  while (word && word->character != u' ') word = edit.GetWordAt({place.section, place.line, ++place.word});
+  return word && word->props.on_page.is_behind_number;
+}
+
 std::optional<CJXQPVT_WordProps> PropsOfSelection(CJXQ_Edit& edit) {
   if (!edit.IsSelected()) return std::nullopt;
   using enum base::MajorClass;
@@ -224,6 +231,7 @@ std::optional<CJXQPVT_WordProps> PropsOfSelection(CJXQ_Edit& edit) {
     if (!first) first = word->place;
     const base::MajorClass kind = base::MajorClassOf(word->code_point);
     if ((kind != Letter && kind != Number) || IsSign(edit, *word)) continue;
+    if (kind == Number && IsNumberOfRow(edit, word->place)) continue;
     const CJXQPVT_WordPlace before{word->place.section, word->place.line, word->place.word - 1},
         beside_cap = ModelBesideDropCap(edit, before);
     const bool is_cap = beside_cap != before && beside_cap <= selection.end;

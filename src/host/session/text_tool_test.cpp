@@ -1013,6 +1013,32 @@ TEST(TextTool, SpacesBetweenWordsAreCopiedAsBlanks) {
   }
 }
 
+TEST(TextTool, WhatIsTypedOverAListDoesNotTakeTheColourOfItsNumbers) {
+  std::string rows;
+  for (int i = 0; i < 3; ++i) {
+    const std::string y = std::to_string(500 - 20 * i);
+    rows += "0 0 1 rg 47 " + y + " 12 12 re f BT /F 10 Tf 1 g 50 " + y + " Td (" + std::to_string(i + 1) +
+            ") Tj 0 g 16 0 Td (Memory) Tj ET ";
+  }
+  const test::TestDocument document(PageOfText(rows).bytes);
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {80, 503});
+    host.Press('A', pdf::kCtrlKey);
+    host.Type(u"Ideas");
+    host.Commit();
+    host.ClosePage(0);
+  }
+  const ReopenedPage reopened(*document);
+  for (const auto& object : reopened.page.GetObjects()) {
+    if (object->IsText() && object->AsText()->GetUnicodeText() == u"Ideas") {
+      EXPECT_EQ(object->color_state->fill_color.GetRGB()->AsRgbWord(), 0u);
+    }
+  }
+  EXPECT_EQ(reopened.Glyphs().size(), 5u);
+}
+
 TEST(TextTool, ColumnsAreCopiedOneAfterTheOtherAndTablesByRows) {
   const std::pair<std::string, std::u16string_view> cases[] = {
       {"50 550 Td (Title over both of the columns) Tj 0 -30 Td (an old farmer had a dog and a) Tj 0 -12 Td "
