@@ -275,8 +275,8 @@ void Section::TypeAsBefore(const Place& place) {
   const int font = word_props_.font_index;
   word_props_ = *props;
   const CJXQPVT_Word word = *edit_.GetWordAt(place);
-  if (word.props.HasStyle(pdf::word_style::kListLabel))
-    word_props_.font_index = font;  // bullets have their own
+  const bool is_bullet = word.props.HasStyle(pdf::word_style::kListLabel);  // these have a font of their own
+  if (is_bullet) word_props_.font_index = font;
   const bool is_blank = word.character == u' ';
   if (!is_blank || edit_.GetTotalWords() == 1 || size <= 0 || size == props->font_size) return;
   // A blank that joins two lines is smaller than their text.

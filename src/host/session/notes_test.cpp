@@ -73,10 +73,13 @@ struct NoteSession {
     }
     return texts;
   }
-  void Write(int tool, CJXQ_PointF at, std::u16string_view text) {
+  void Begin(int tool, CJXQ_PointF at, std::u16string_view text) {
     host.ChooseNoteTool(tool);
     host.Click(0, at);
     host.Type(text);
+  }
+  void Write(int tool, CJXQ_PointF at, std::u16string_view text) {
+    Begin(tool, at, text);
     host.Commit();
   }
   // As the next person finds it.
@@ -282,9 +285,7 @@ TEST(FreeText, LinesGoOnAfterTheirAlignmentIsChosen) {
   for (const int alignment : {1, 2, 3}) {
     SCOPED_TRACE(alignment);
     NoteSession session;
-    session.host.ChooseNoteTool(kTypewriter);
-    session.host.Click(0, {200, 500});
-    session.host.Type(u"Zebu");
+    session.Begin(kTypewriter, {200, 500}, u"Zebu");
     ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = alignment}));
     session.host.Type(u" and gnu");
     session.host.Commit();
@@ -297,9 +298,7 @@ TEST(FreeText, ParagraphsBelowACentredTitleFillTheirLines) {
     for (const bool is_typed_first : {true, false}) {
       SCOPED_TRACE(std::to_string(left) + (is_typed_first ? ", aligned later" : ", aligned before"));
       NoteSession session;
-      session.host.ChooseNoteTool(kTypewriter);
-      session.host.Click(0, {left, 500});
-      if (is_typed_first) session.host.Type(u"Zebu");
+      session.Begin(kTypewriter, {left, 500}, is_typed_first ? u"Zebu" : u"");
       ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 1}));
       if (!is_typed_first) session.host.Type(u"Zebu");
       session.host.Type(u"\n");
@@ -317,9 +316,7 @@ TEST(FreeText, ParagraphsBelowACentredTitleFillTheirLines) {
 // Only its bullet has a font for signs.
 TEST(FreeText, TheNextItemOfAListLooksLikeTheFirst) {
   NoteSession session;
-  session.host.ChooseNoteTool(kTypewriter);
-  session.host.Click(0, {40, 500});
-  session.host.Type(u"Zebu");
+  session.Begin(kTypewriter, {40, 500}, u"Zebu");
   ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = 2}));
   session.host.Type(u"\nGnu");
   session.host.Commit();
@@ -332,9 +329,7 @@ TEST(FreeText, LinesStayWhereAnotherOneIsAligned) {
   for (const int alignment : {1, 2}) {
     SCOPED_TRACE(alignment);
     NoteSession session;
-    session.host.ChooseNoteTool(kTypewriter);
-    session.host.Click(0, {200, 500});
-    session.host.Type(u"Zebus and gnus\nOx\nIbex");
+    session.Begin(kTypewriter, {200, 500}, u"Zebus and gnus\nOx\nIbex");
     session.host.Press(pdf::key::kUp);
     ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = alignment}));
     session.host.Commit();

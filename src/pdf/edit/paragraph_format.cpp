@@ -156,16 +156,15 @@ void CJXQ_Edit::SetAlignmentOfFormat(pdf::TextAlignment alignment) {
     // It stays as it is.
   } else if (content.IsEmpty()) {
     AdjustPlateForAlignment(alignment);
-    aligned_box_ = {.before = plate == aligned_box_.since ? aligned_box_.before : plate,
-                    .since = GetPlateRect()};
   } else {
     const CJXQ_FloatRect box = is_begun ? BoxForNewParagraph(alignment) : BoxAroundText(alignment);
-    if (!is_begun)
-      aligned_box_ = {.before = plate == aligned_box_.since ? aligned_box_.before : plate, .since = box};
     if (differ(plate.left, box.left) || differ(plate.right, box.right) || differ(plate.bottom, box.bottom) ||
         differ(plate.top, box.top))
       MoveText(plate, box, content, content, undo_enabled_);
   }
+  if (content.IsEmpty() || !is_begun)
+    aligned_box_ = {.before = plate == aligned_box_.since ? aligned_box_.before : plate,
+                    .since = GetPlateRect()};
   SetRichAlignment(alignment);
   Paint();
 }

@@ -126,17 +126,26 @@ TEST(FieldAppearance, ACombLeavesOutAFormatThatHasNoRoom) {
   }
 }
 
+// Letters of 10 points in the fonts of a field.
+struct PlainText {
+  PlainText(OneField& field, std::u16string_view letters)
+      : fonts(field.document(), field.widget()), provider(fonts) {
+    text.SetProvider(&provider);
+    text.SetFontSize(10);
+    text.Initialize();
+    text.SetText(letters);
+    text.RearrangeAll();
+  }
+
+  CBA_FontMap fonts;
+  CJXQ_Edit_Provider provider;
+  CJXQPDF_VariableText text;
+};
+
 TEST(FieldAppearance, JoinsArabicLetters) {
   OneField f("/FT/Tx");
-  CBA_FontMap fonts(f.document(), f.widget());
-  CJXQ_Edit_Provider provider(fonts);
-  CJXQPDF_VariableText text;
-  text.SetProvider(&provider);
-  text.SetFontSize(10);
-  text.Initialize();
-  text.SetText(u"ببب a");
-  text.RearrangeAll();
-  const std::vector<TextRun> runs = GetTextRuns(text, fonts);
+  PlainText plain(f, u"ببب a");
+  const std::vector<TextRun> runs = GetTextRuns(plain.text, plain.fonts);
   ASSERT_EQ(runs.size(), 2u);
   const std::set<uint32_t> glyphs(runs[1].codes.begin(), runs[1].codes.end());
   EXPECT_EQ(glyphs.size(), 3u);  // of one letter: at the beginning, in the middle and at the end
@@ -144,8 +153,8 @@ TEST(FieldAppearance, JoinsArabicLetters) {
   // Joined letters are narrower, and take no more room than that.
   float width = 0;
   for (const uint32_t code : runs[1].codes)
-    width += static_cast<float>(fonts.GetFontByIndex(runs[1].font_index)->GetCharAdvance(code)) * 0.01f;
-  EXPECT_NEAR(text.GetContentRect().right, runs[1].origin.x + width, 0.01);
+    width += static_cast<float>(plain.fonts.GetFontByIndex(runs[1].font_index)->GetCharAdvance(code)) * 0.01f;
+  EXPECT_NEAR(plain.text.GetContentRect().right, runs[1].origin.x + width, 0.01);
 
   f.field().FormFieldSetValue(u"مرحبا", Notify::No);
   f.Content();
@@ -154,20 +163,13 @@ TEST(FieldAppearance, JoinsArabicLetters) {
 
 TEST(FieldAppearance, ThaiMarksStandOnTheirLetters) {
   OneField f("/FT/Tx");
-  CBA_FontMap fonts(f.document(), f.widget());
-  CJXQ_Edit_Provider provider(fonts);
-  CJXQPDF_VariableText text;
-  text.SetProvider(&provider);
-  text.SetFontSize(10);
-  text.Initialize();
-  text.SetText(u"ที้ค้ป้");  // above a vowel, on a letter and beside a tall one
-  text.RearrangeAll();
-  const std::vector<TextRun> runs = GetTextRuns(text, fonts);
+  PlainText plain(f, u"ที้ค้ป้");  // above a vowel, on a letter and beside a tall one
+  const std::vector<TextRun> runs = GetTextRuns(plain.text, plain.fonts);
   std::vector<uint32_t> codes;
   for (const TextRun& run : runs) codes.insert(codes.end(), run.codes.begin(), run.codes.end());
   ASSERT_EQ(codes.size(), 7u);
   EXPECT_NE(codes[2], codes[4]);
-  EXPECT_LT(runs.back().origin.x, text.GetContentRect().right - 0.1f);
+  EXPECT_LT(runs.back().origin.x, plain.text.GetContentRect().right - 0.1f);
 
   f.field().FormFieldSetValue(u"ลูกค้า", Notify::No);
   f.Content();

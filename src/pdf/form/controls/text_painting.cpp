@@ -79,8 +79,8 @@ CJXQ_FloatRect GetUnderlineRect(const CJXQPVT_Word& word, float thickness) {
 }
 
 CJXQ_FloatRect GetStrikeOutRect(const CJXQPVT_Word& word) {
-  constexpr float kThickness = 0.05f,
-                  kLowest = 0.24f;  // in font sizes; lower it would look like an underline
+  constexpr float kThickness = 0.05f;
+  constexpr float kLowest = 0.24f;  // in font sizes; lower it would look like an underline
   const float top = std::max(word.y + (word.ascent + word.descent) / 2 + 0.45f * word.descent,
                              word.y + kLowest * word.font_size);
   return CJXQ_FloatRect{word.x, word.x + word.width, top - kThickness * word.font_size, top}.Normalized();
