@@ -959,6 +959,33 @@ TEST(TextTool, RewrittenTextKeepsItsLayerAndItsGround) {
   EXPECT_EQ(after.Text(), u"FirstrowSecondrow");
 }
 
+// Documents with right-to-left text may call the glyph of "(" the other bracket.
+TEST(TextTool, TypedBracketsAreReadAsTheyLookWhateverTheirFontCallsThem) {
+  test::PdfBuilder pdf;
+  const std::string meaning =
+      pdf.AddStream("",
+                    "1 begincodespacerange<00><FF>endcodespacerange 1 beginbfrange<41><7A><0041>endbfrange "
+                    "3 beginbfchar<20><0020><28><0029><29><0028>endbfchar");
+  const std::string font = pdf.Add(
+      "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/ToUnicode " + meaning + ">>");
+  pdf.AddPage("BT /F 12 Tf 50 500 Td (Zebu) Tj ET", "/Resources<</Font<</F " + font + ">>>>");
+  const test::TestDocument document(pdf.Build());
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {75, 503});
+    host.Type(u" (Rho)");
+    host.Commit();
+  }
+  std::string codes;
+  const ReopenedPage reopened(*document);
+  for (const auto& object : reopened.page.GetObjects())
+    for (const pdf::TextItem& item : object->AsText()->GetItems())
+      if (!item.IsKerning()) codes += static_cast<char>(item.code);
+  EXPECT_EQ(codes, "Zebu (Rho)");
+  EXPECT_EQ(ScriptedHost(*document).FindText(0, {.text = u"Zebu (Rho)"}).size(), 1u);
+}
+
 TEST(TextTool, RewrittenMarksStayWithTheirLetters) {
   // Code 1 is a letter, 2 a mark without width. Marks that are raised or coloured are text objects of their
   // own; one of them stands for another mark than its font says.

@@ -69,6 +69,17 @@ bool HaveSameMarks(const CJXQPDF_TextObject* a, const CJXQPDF_TextObject* b) {
 
 CJXQ_FloatRect UnderlineOf(const CJXQPVT_Word& word) { return pdf::GetUnderlineRect(word, 0.05f); }
 
+// Where a document's fonts name brackets by what they mean in right-to-left text, those of Latin words need a
+// text of their own.
+bool IsNamedAsOtherBracket(const CJXQPVT_Word& word, CPWL_FontMap& fonts) {
+  const char32_t other = MirroredChar(word.code_point);
+  if (other == word.code_point || word.right_to_left || word.props.char_code != pdf::kNoCharCode)
+    return false;
+  const pdf::FontPtr font = fonts.GetFontByIndex(word.props.font_index);
+  const uint32_t code = fonts.GetCharCodeInFont(word.props.font_index, word.code_point);
+  return font && font->UnicodeFromCharCode(code) == std::u16string(1, static_cast<char16_t>(other));
+}
+
 // Makes the page objects of a section's words, line by line.
 class PageTextMaker {
  public:
@@ -329,6 +340,8 @@ bool Converter::ConvertSectionToObjects(Section& section, TextBoxBlock& layout, 
                                         bool set_plate) {
   Words words = section.GetWords(/*selected_only=*/false, /*in_page_order=*/true);
   std::erase_if(words, [](const CJXQPVT_Word& word) { return !editors::HasOwnGlyph(word); });
+  for (CJXQPVT_Word& word : words)
+    if (IsNamedAsOtherBracket(word, fonts_)) word.props.style_flags |= word_style::kOtherText;
   return WordsToPageObjects(section, words, layout, objects, set_plate);
 }
 
