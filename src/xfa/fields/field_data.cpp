@@ -49,6 +49,13 @@ CJXQ_WideString WithOtherYear(CJXQ_WideString picture) {
   return picture.replace(year, is_long ? 4 : 2, is_long ? u"YY" : u"YYYY");
 }
 
+// "1.5" as "1,5" in German.
+CJXQ_WideString WithLocalPoint(CJXQ_WideString number, const IJXQ_Locale& locale) {
+  const size_t point = number.find(u'.');
+  const std::optional<CJXQ_WideString> symbol = locale.GetNumberSymbol(xfa::NumberSymbol::kDecimal);
+  return point != number.npos && symbol ? number.replace(point, 1, *symbol) : number;
+}
+
 CJXQ_WideString PatternOfLocale(const IJXQ_Locale& locale, XfaValueType type, xfa::DateTimeStyle style) {
   const CJXQ_WideString date = locale.GetDatePattern(style).value_or(CJXQ_WideString());
   const CJXQ_WideString time = locale.GetTimePattern(style).value_or(CJXQ_WideString());
@@ -147,10 +154,7 @@ CJXQ_WideString CXFA_FieldData::GetValue(xfa::ValueKind kind) {
     return xfa::GroupNumber(xfa::NormalizeNumber(value, GetFracDigits()), *GetLocale());
   } else if (ui_element_ == XfaElement::kNumericEdit && kind == xfa::ValueKind::kEdit &&
              (!picture || picture->empty()) && GetLocale()) {
-    const size_t point = LooksLikeNumber(value) ? value.find(u'.') : value.npos;
-    const auto symbol = GetLocale()->GetNumberSymbol(xfa::NumberSymbol::kDecimal);
-    if (point != value.npos && symbol) value.replace(point, 1, *symbol);
-    return value;
+    return LooksLikeNumber(value) ? WithLocalPoint(value, *GetLocale()) : value;
   }
   if (!picture || picture->empty()) return value;
   if (value.empty() && picture->find(u"null{") == picture->npos) return value;
@@ -188,18 +192,30 @@ bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
   bool fits = true;
   if (picture && !picture->empty() && GetLocale()) {
     IJXQ_LocaleMgr& locales = *node_.GetDocument().GetLocaleMgr();
-    const auto read = [&](CJXQ_WideView clause) {
-      const CXFA_CanonicalValue typed(ValueTypeOf(node_, locales), value, clause, GetLocale(), locales);
-      fits = typed.IsValid();
+    const auto read = [&](CJXQ_WideView text, CJXQ_WideView clause) {
+      const CXFA_CanonicalValue typed(ValueTypeOf(node_, locales), text, clause, GetLocale(), locales);
+      // Whoever leaves out the year does not mean 1900.
+      const bool lacks_year = clause.find(u'Y') != clause.npos && typed.GetValue().starts_with(u"1900-") &&
+                              text.find(u"1900") == text.npos;
+      fits = typed.IsValid() && !lacks_year;
       if (fits) stored = typed.GetValue();
     };
-    read(*picture);
+    read(value, *picture);
     const bool is_date = ui_element_ == XfaElement::kDateTimeEdit || !HasOwnPicture(kind);
     if (is_date && kind != xfa::ValueKind::kDataBinding) {
       const CJXQ_WideString other_year = WithOtherYear(*picture);
       for (const CJXQ_WideString& clause :
            {other_year, WithShortNumbers(*picture), WithShortNumbers(other_year)}) {
-        if (!fits) read(clause);
+        if (!fits) read(value, clause);
+      }
+    }
+    if (!fits && ui_element_ == XfaElement::kNumericEdit && kind != xfa::ValueKind::kDataBinding) {
+      // "-100" may lack the money sign or the brackets of the picture, which then holds for the digits alone.
+      if (const std::optional<CJXQ_WideString> number = xfa::ReadLocalNumber(value, *GetLocale())) {
+        const CJXQ_WideString digits = number->MidFrom(number->starts_with(u'-'));
+        read(WithLocalPoint(digits, *GetLocale()), *picture);
+        fits = fits && stored == digits;
+        if (fits) stored = *number;
       }
     }
     if (fits && stored.empty()) {  // what the picture shows for no value

@@ -43,6 +43,12 @@ TEST(FieldData, ShowsAndReadsValuesThroughPictures) {
        "<ui><numericEdit/><picture>num{zzz,zz9.99}</picture></ui><value><float/></value>"
        "<format><picture>num{$zzz,zz9.99}</picture></format>",
        u"1,234.50", u"1234.50", u"$1,234.50"},
+      {"an amount without its picture's money sign and brackets",
+       "<ui><numericEdit/><picture>num{($z,zz9.99)}</picture></ui><value><float/></value>", u"-1,234.5",
+       u"-1234.5", u"-1,234.5"},
+      {"an amount with more digits than its picture",
+       "<ui><numericEdit/><picture>num{($z,zz9.99)}</picture></ui><value><float/></value>", u"-1.234", u"",
+       u"", false},
       {"a date",
        "<ui><dateTimeEdit/><picture>date{D/M/YYYY}</picture></ui><value><date/></value>"
        "<format><picture>date{MMMM D, YYYY}</picture></format>",
@@ -80,6 +86,8 @@ TEST(FieldData, ReadsDatesAndTimesAsPeopleShortenThem) {
       {"date{DD.MM.YYYY}", "date", u"3.4.25", u"2025-04-03"},
       {"date{DD/MM/YY}", "date", u"03/04/2025", u"2025-04-03"},
       {"date{YYYY/M/D}", "date", u"03/04/25", u"03/04/25"},  // which of them is the year?
+      {"", "date", u"3.4.", u"3.4."},                        // of which year?
+      {"", "date", u"1.1.1900", u"1900-01-01"},
       {"", "time", u"7:30", u"07:30:00"},
       {"time{HH:MM}", "time", u"7:30", u"07:30:00"},
   };

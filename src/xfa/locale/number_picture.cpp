@@ -416,6 +416,7 @@ class NumberReader {
     TextEnd right(fraction, false);
     for (const PictureSymbol& symbol : picture_.FractionPart()) {
       if (right.IsEmpty()) break;
+      if (!has_point && IsDigitSymbol(symbol.kind)) continue;  // "(5)" has none of them
       if (!Match(symbol, right, false)) return std::nullopt;
     }
     if (!right.IsEmpty()) return std::nullopt;

@@ -86,6 +86,7 @@ TEST_F(Pictures, ParseNumbers) {
   };
   const Case cases[] = {
       {u"(1,234.50)", u"(z,zz9.99)", "-1234.50"},
+      {u"(5)", u"(z,zz9.99)", "-5"},
       {u"1,234.5x", u"z,zz9.9", "fails"},
       {u"12345", u"99", "fails"},
       {u"-5", u"zz9", "-5"},
