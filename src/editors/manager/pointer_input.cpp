@@ -3,6 +3,7 @@
 #include "editors/manager/edit_manager.h"
 #include "editors/manager/page_hit.h"
 #include "editors/manager/page_session.h"
+#include "editors/section/controller/text_of_cell.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
@@ -230,11 +231,14 @@ bool CJXQPDF_EditManager::OnPointerDown(CPDFSDK_ViewPage* page, pdf::EventFlags 
     if (IJXQPDF_EditorBase* const editor = GetEditorOf(focus)) editor->DeselectHandle(focus, false);
     SetFocusHandle(nullptr);
   }
-  if (ToolOf(*page) == editors::tool::kText && !adds &&
-      !(under && (under->IsTextHandle() || under->IsTableHandle()))) {
+  if (ToolOf(*page) == editors::tool::kText && !adds) {
+    // A box to tick may stand between the words of a row.
+    const bool is_on_words = ((under && (under->IsTextHandle() || under->IsTableHandle())) ||
+                              registry_.HitTestTables(page, point)) &&
+                             !editors::IsInEmptyTickBox(*page->PageViewGetPDFPage(), point);
     Handle* const focus = GetFocusHandle();
     const bool is_on_focus = focus && focus->page == page && HitOn(*this, focus, point);
-    if (!is_on_focus && !registry_.HitTestTables(page, point)) return MakeTextAt(*page, point);
+    if (!is_on_words && !is_on_focus) return MakeTextAt(*page, point);
   }
 
   if (!editors::IsPathTool(*page)) {

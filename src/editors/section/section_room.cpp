@@ -154,10 +154,25 @@ bool Section::CoversNeighbour(float old_right) {
   });
 }
 
+// Letters that stand in from another font may be taller. A new line of them stands around the place where it
+// was begun all the same, as between the rules of a form.
+static void CentreNewLine(Section& section, float growth) {
+  CJXQ_Edit& edit = section.GetEdit();
+  CJXQ_FloatRect plate = edit.GetPlateRect();
+  const bool is_new = !section.GetAnnot() && section.GetOpenedFrom().lines.empty();
+  const auto is_larger = [&](const CJXQPVT_Word& word) { return word.font_size > plate.Height(); };
+  if (!is_new || growth == 0 || edit.GetVariableText().CountRows() > 1 ||
+      std::ranges::any_of(edit.GetAllWords(), is_larger))
+    return;
+  plate.Inflate(0, growth / 2);
+  edit.SetPlateRect(plate, /*paint=*/true);
+}
+
 void Section::MakeRoomBelow() {
   TakeCompanionsAlong();
   const CJXQPDF_Page* const page = GetPDFPage();
   if (!page || GetAnnot() || IsComposing() || !pushes_) return;
+  CentreNewLine(*this, GetOutgrowth());
   const float old_right = std::exchange(right_, GetContentRect().right);
   const bool covers_neighbour = CoversNeighbour(old_right);
   if (MakeRoomFor(GetOutgrowth()) && !covers_neighbour) return;
@@ -214,6 +229,7 @@ bool Section::MakeRoomFor(float growth) {
 
 void Section::RepeatPushes(const editors::Pushes& pushes, bool back) {
   TakeCompanionsAlong();
+  if (!is_in_cell_) CentreNewLine(*this, GetOutgrowth());
   room_below_.growth = GetOutgrowth();
   if (pushes.empty() || !GetPDFPage()) return;
   room_below_.Repeat(GetNeighbours(), pushes, back);

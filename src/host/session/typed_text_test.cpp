@@ -370,6 +370,63 @@ TEST(TypedText, NewLinesHaveRoomForTheirLettersAndBeginBelowEachOther) {
   EXPECT_GT(boxes[u'1'].bottom, boxes[u'A'].top);
 }
 
+TEST(TypedText, AnXInABoxToTickLeavesTheWordsBesideIt) {
+  const std::string table =
+      "40 480 m 350 480 l S 40 520 m 350 520 l S 40 560 m 350 560 l S "
+      "40 480 m 40 560 l S 200 480 m 200 560 l S 350 480 m 350 560 l S ";
+  for (const std::string& rules : {std::string(), table}) {
+    SCOPED_TRACE(rules);
+    test::PdfBuilder pdf;
+    const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    pdf.AddPage(rules +
+                    "50 500 9 9 re S 90 500 9 9 re S BT /F 10 Tf 63 501 Td (yes) Tj 40 0 Td (no) Tj "
+                    "110 40 Td (Paid) Tj -163 0 Td (Name) Tj ET",
+                "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    const test::TestDocument document(pdf.Build());
+    host::ScriptedHost host(*document);
+    host::ChooseContentTool(host, host::ContentTool::NewText);
+    host.Click(0, {92, 504});
+    host.Type(u"X");
+    host::SetContentEditing(host, false);
+    std::map<std::u16string, float> places;
+    for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects())
+      if (object->IsText()) places[object->AsText()->GetUnicodeText()] = object->AsText()->GetTextMatrix().e;
+    using testing::FloatNear;
+    using testing::Pair;
+    EXPECT_THAT(places,
+                testing::IsSupersetOf({Pair(u"yes", FloatNear(63, 0.1f)), Pair(u"X", FloatNear(92, 0.1f)),
+                                       Pair(u"no", FloatNear(103, 0.1f))}));
+  }
+}
+
+TEST(TypedText, TallerLettersOfAnotherFontMoveNoFormAndStandOnItsRules) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  pdf.AddPage("100 500 m 300 500 l S BT /F 10 Tf 50 502 Td (Name) Tj 0 -20 Td (Street) Tj ET",
+              "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  for (const std::u16string_view name : {u"山田", u"สมชาย"}) {
+    SCOPED_TRACE(Utf16ToUtf8String(name));
+    const test::TestDocument document(pdf.Build());
+    host::ScriptedHost host(*document);
+    host::ChooseContentTool(host, host::ContentTool::NewText);
+    host.Click(0, {110, 507});
+    host.Type(name);
+    host.Commit();
+    while (host.CanUndo()) host.Undo();
+    while (host.CanRedo()) host.Redo();
+    host::SetContentEditing(host, false);
+    std::map<char16_t, float> heights;
+    for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects()) {
+      const CJXQPDF_TextObject* const text = object->AsText();
+      heights[text ? text->GetUnicodeText()[0] : u'_'] =
+          text ? text->GetTextMatrix().f : object->GetPaintedBox().Center().y;
+    }
+    EXPECT_NEAR(heights[u'_'], 500, 0.1);
+    EXPECT_NEAR(heights[u'S'], 482, 0.1);
+    EXPECT_NEAR(heights[name[0]], 502, 1);
+  }
+}
+
 // Pages that are turned don't begin at 0 for those who read them.
 TEST(TypedText, NewLettersStayOnThePageAndFillIt) {
   const struct {

@@ -360,12 +360,14 @@ bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_bu
   const bool makes_texts = page->GetSDKDocument().GetEditTool() == kAddTextTool;
   if (left_button && !makes_texts && !HitTestTextBox(page, point) && !HitTestSections(page, point))
     point = editors::FindTextOfCell(*page, ItemsOf(page), point);
-  const OpenedBox opened = CreateSectionFromTextBoxAt(page, point);
+  // A box to tick may stand between the words of a row.
+  const bool is_in_tick_box = makes_texts && editors::IsInEmptyTickBox(*page->PageViewGetPDFPage(), point);
+  const OpenedBox opened = is_in_tick_box ? OpenedBox() : CreateSectionFromTextBoxAt(page, point);
   if (!opened.section && opened.refused) return false;
   Section* section = opened.section;
   if (section) {
     SetCursor(cursor::kInText);
-  } else {
+  } else if (!is_in_tick_box) {
     section = HitTestSections(page, point);
   }
   if (!section) {

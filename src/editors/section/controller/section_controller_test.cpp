@@ -235,6 +235,21 @@ TEST(SectionController, AClickBesideATextInATableCellTypesIntoIt) {
   }
 }
 
+TEST(SectionController, AnXInABoxToTickIsATextOfItsOwn) {
+  SectionSession session(
+      SectionSession::Build("BT /F 12 Tf 30 150 Td (yes) Tj 40 0 Td (no) Tj ET 54 149 10 10 re S"));
+  constexpr int kAddTextTool = 4;
+  session.sdk().SetEditTool(kAddTextTool);
+  session.Click({56, 154});
+  session.controller.OnChar(&session.view, U'X', 0);
+  session.Leave();
+  std::vector<float> places;
+  for (const auto& object : session.page().GetObjects())
+    if (object->IsText()) places.push_back(std::round(object->AsText()->GetTextMatrix().e));
+  std::ranges::sort(places);
+  EXPECT_EQ(places, (std::vector<float>{30, 56, 70}));
+}
+
 TEST(SectionController, AFrameStaysOnThePage) {
   SectionSession session;
   session.Click({90, 84});

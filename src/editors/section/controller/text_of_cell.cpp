@@ -139,4 +139,20 @@ CJXQ_PointF FindTextOfCell(const CPDFSDK_ViewPage& page, std::span<const PageIte
                                  std::min(std::max(upright.y, text.bottom), text.top)});
 }
 
+bool IsInEmptyTickBox(const CJXQPDF_PageObjects& page, CJXQ_PointF point) {
+  constexpr float kSmallest = 5, kLargest = 30, kSquare = 1, kTouching = 1;
+  const std::vector<PlacedObject> content = ContentOf(page);
+  return std::ranges::any_of(content, [&](const PlacedObject& placed) {
+    CJXQ_FloatRect box = placed.GetBoxIn({});
+    if (!placed.object->IsPath() || !box.ContainsPoint(point.x, point.y) || box.Height() < kSmallest ||
+        box.Height() > kLargest || std::abs(box.Width() - box.Height()) > kSquare ||
+        GroundsInRows(*placed.list).Contains(*placed.object->AsPath()))
+      return false;
+    box.Inflate(-kTouching, -kTouching);
+    return std::ranges::none_of(content, [&](const PlacedObject& other) {
+      return other.object->IsText() && other.GetBoxIn({}).Overlaps(box);
+    });
+  });
+}
+
 }  // namespace editors
