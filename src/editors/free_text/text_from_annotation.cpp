@@ -18,6 +18,8 @@
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
+#include "pdf/text/merge/line_building.h"
+#include "pdf/text/merge/merge_geometry.h"
 #include "pdf/text/merge/text_box_merge.h"
 
 using Note = CJXQPDF_FreetextEdit;
@@ -141,6 +143,22 @@ bool HasMoreText(std::u16string_view text, std::span<const CJXQPVT_Word> shown) 
   return all.size() > letters.size() && all.starts_with(letters);
 }
 
+// A gap in a line, as behind the label of an item, parts no lines.
+void JoinRows(std::vector<TextBoxLine>& lines) {
+  std::vector<TextBoxLine> rows;
+  for (TextBoxLine& line : lines) {
+    const bool continues = !rows.empty() && pdf::ShareRow(rows.back().rect, line.rect) &&
+                           line.rect.left > rows.back().rect.right;
+    if (!continues) {
+      rows.push_back(std::move(line));
+      continue;
+    }
+    for (const auto& text : line.objects) pdf::AppendToLine(rows.back(), text);
+    std::ranges::move(line.decorations, std::back_inserter(rows.back().decorations));
+  }
+  lines = std::move(rows);
+}
+
 }  // namespace
 
 bool ContainsTextObject(const CJXQPDF_PageObjects& objects, bool* has_image) {
@@ -198,6 +216,7 @@ bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter, Note
     return std::ranges::all_of(block.lines, [](const TextBoxLine& line) { return line.objects.empty(); });
   });
   if (blocks.size() > 1) return false;
+  if (!blocks.empty()) JoinRows(blocks[0].lines);
 
   const bool has_text = !blocks.empty();
   note.SetAngle(has_text ? blocks[0].lines[0].objects[0]->angle : annot.GetDict().GetNumberFor("Rotate"));

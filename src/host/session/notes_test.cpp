@@ -325,6 +325,28 @@ TEST(FreeText, TheNextItemOfAListLooksLikeTheFirst) {
   EXPECT_EQ(texts[1]->GetFont()->GetBaseFont(), texts[3]->GetFont()->GetBaseFont());
 }
 
+TEST(FreeText, ItemsStayBehindTheirLabelsWhenItIsContinued) {
+  NoteSession session;
+  session.Begin(kTypewriter, {40, 500}, u"");
+  ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = 3}));
+  session.host.Type(u"Zebu\nGnu");
+  session.host.Commit();
+  const auto find_places = [&] {
+    std::vector<std::pair<float, float>> places;
+    for (const CJXQPDF_TextObject* const text : session.ShownText())
+      places.emplace_back(std::round(text->GetPosition().x), std::round(text->GetPosition().y));
+    return places;
+  };
+  const auto places = find_places();
+  session.host.ChooseNoteTool(0);
+  session.Reopen();
+  session.host.Click(0, {60, 500});
+  session.host.Press(pdf::key::kEnd, pdf::kCtrlKey);
+  session.host.Type(u"!");
+  session.host.Commit();
+  EXPECT_EQ(find_places(), places);
+}
+
 TEST(FreeText, LinesStayWhereAnotherOneIsAligned) {
   for (const int alignment : {1, 2}) {
     SCOPED_TRACE(alignment);
