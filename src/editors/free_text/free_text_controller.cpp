@@ -1,6 +1,7 @@
 #include "editors/free_text/free_text_controller.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "base/utf8.h"
@@ -27,23 +28,29 @@ namespace section_flag = editors::section_flag;
 
 namespace {
 
+// The entries that came with the file; null for a new note.
+pdf::ObjectPtr EntriesInFile(const CJXQPDF_Annot& annot) {
+  CJXQPDF_Document& document = *annot.GetDocument();
+  if (!document.GetParser() || !AnnotHasNormalAppearance(annot)) return nullptr;
+  const std::scoped_lock lock(document.GetMutex());
+  return document.GetParser()->ParseIndirectObject(document, annot.GetDict().GetObjNum());
+}
+
+bool IsSameEntry(const CJXQPDF_Dictionary& a, const CJXQPDF_Dictionary& b, const char* key) {
+  const CJXQPDF_Object *const first = a.GetObjectFor(key), *const second = b.GetObjectFor(key);
+  return first && second ? first->Equals(second) : first == second;
+}
+
 // Returns whether the note is as in its file, but for its place. The appearance that came with it moves
 // along; its fonts need not be at hand.
-bool HasOnlyMoved(const CJXQPDF_Annot& annot) {
+bool HasOnlyMoved(const CJXQPDF_Dictionary& now, CJXQPDF_Dictionary& first) {
   constexpr float kSame = 0.01f;
-  CJXQPDF_Document& document = *annot.GetDocument();
-  if (!document.GetParser() || !AnnotHasNormalAppearance(annot)) return false;
-  const std::scoped_lock lock(document.GetMutex());
-  const CJXQPDF_Dictionary& now = annot.GetDict();
-  const pdf::ObjectPtr in_file = document.GetParser()->ParseIndirectObject(document, now.GetObjNum());
-  CJXQPDF_Dictionary* const first = in_file ? in_file->AsDictionary() : nullptr;
-  if (!first) return false;
-  const CJXQ_FloatRect from = first->GetRectFor("Rect"), to = now.GetRectFor("Rect");
+  const CJXQ_FloatRect from = first.GetRectFor("Rect"), to = now.GetRectFor("Rect");
   for (const char* const key : {"Rect", "M"}) {
     const CJXQPDF_Object* const entry = now.GetObjectFor(key);
-    first->SetFor(key, entry ? entry->Clone() : nullptr);
+    first.SetFor(key, entry ? entry->Clone() : nullptr);
   }
-  return first->Equals(&now) && std::abs(from.Width() - to.Width()) < kSame &&
+  return first.Equals(&now) && std::abs(from.Width() - to.Width()) < kSame &&
          std::abs(from.Height() - to.Height()) < kSame;
 }
 
@@ -119,9 +126,17 @@ bool Controller::ShowEntries(CPDFSDK_Annot& annot) {
   const std::optional<pdf::RichText> rich =
       pdf::ReadRichText(WideStringToUtf8(entries.GetDict().GetUnicodeTextFor("RC")));
   if (rich && !HasLettersOf(*rich, pdf::FreeTextContentsOf(entries))) entries.GetDict().RemoveFor("RC");
-  if (!HasOnlyMoved(entries)) {
-    pdf::MaybeAppearance look =
-        pdf::BuildFreeTextAppearance(entries, *entries.GetDocument(), pdf::FontAccess::MayAdd);
+  const pdf::ObjectPtr in_file = EntriesInFile(entries);
+  CJXQPDF_Dictionary* const first = in_file ? in_file->AsDictionary() : nullptr;
+  if (!first || !HasOnlyMoved(entries.GetDict(), *first)) {
+    // Some programs name a ground and a border that they do not paint.
+    const auto is_as_first = [&](const char* key) { return IsSameEntry(entries.GetDict(), *first, key); };
+    const bool keeps_frame =
+        first && std::ranges::all_of(std::array{"BE", "BS", "Border", "C", "IT"}, is_as_first);
+    const auto colors =
+        keeps_frame ? editors::ShownColors(*page.PageViewGetPDFPage(), entries) : std::nullopt;
+    pdf::MaybeAppearance look = pdf::BuildFreeTextAppearance(
+        entries, *entries.GetDocument(), pdf::FontAccess::MayAdd, colors ? &*colors : nullptr);
     if (!look) look.emplace();  // no text, and no box
     look->SetBox(AnnotGetRectFromDict(entries));
     CJXQPDF_Stream* const stream = AnnotOwnAppearanceStream(entries, pdf::AppearanceMode::Normal);

@@ -147,7 +147,7 @@ void Note::WriteBackAnnot() {
 
   CJXQPDF_Dictionary& entries = shared_annot_->GetDict();
   const auto font_name = [this](int index) { return BaseNameOf(*GetFontMap(), index); };
-  entries.SetStringFor("RC", WriteRichContent(words, font_name));
+  entries.SetUnicodeTextFor("RC", CJXQ_WideString::FromUTF8(WriteRichContent(words, font_name)));
   if (!entries.KeyExist("DS")) {
     if (const auto style = WriteDefaultStyle(words, font_name)) entries.SetStringFor("DS", *style);
   }

@@ -5,7 +5,6 @@
 
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_entries.h"
-#include "pdf/annot/free_text/free_text_appearance.h"
 #include "pdf/annot/free_text_entries.h"
 #include "pdf/core/objects/document.h"
 #include "pdf/edit/text_format.h"
@@ -100,6 +99,10 @@ void FindColors(const CJXQPDF_PageObjects& objects, const CJXQ_Matrix& matrix, c
   }
 }
 
+pdf::PlacedAppearance PlaceAppearance(CJXQPDF_Page& page, CJXQPDF_Annot& annot) {
+  return AnnotGetAppearanceFormAndMatrix(page, annot, pdf::AppearanceMode::Normal, {}, pdf::NoZoom::Ignore);
+}
+
 uint32_t ArgbOf(std::span<const float> color) {
   const auto channel = [](float value) {
     return static_cast<uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f);
@@ -189,16 +192,19 @@ std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Do
   return objects;
 }
 
+std::optional<pdf::FreeTextColors> editors::ShownColors(CJXQPDF_Page& page, CJXQPDF_Annot& annot) {
+  const pdf::PlacedAppearance placed = PlaceAppearance(page, annot);
+  if (!placed.form || !AnnotHasNormalAppearance(annot)) return std::nullopt;
+  pdf::FreeTextColors colors;
+  FindColors(*placed.form, placed.matrix, annot, colors);
+  return colors;
+}
+
 bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter, NoteText from) {
   CJXQPDF_Page& page = *note.GetPDFPage();
   CJXQPDF_Annot& annot = note.GetPDFAnnot();
-  const pdf::PlacedAppearance placed =
-      AnnotGetAppearanceFormAndMatrix(page, annot, pdf::AppearanceMode::Normal, {}, pdf::NoZoom::Ignore);
-  if (placed.form && AnnotHasNormalAppearance(annot)) {
-    pdf::FreeTextColors colors;
-    FindColors(*placed.form, placed.matrix, annot, colors);
-    note.SetColors(std::move(colors));
-  }
+  const pdf::PlacedAppearance placed = PlaceAppearance(page, annot);
+  if (const auto colors = ShownColors(page, annot)) note.SetColors(*colors);
   ShownText shown(page, note.IsTypewriter() ? CJXQ_FloatRect{} : AnnotGetInnerRect(annot));
   // What is shown for want of a stored appearance has fonts that the document lacks.
   const bool has_appearance =

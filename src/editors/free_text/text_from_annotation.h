@@ -3,10 +3,12 @@
 // The text of a note as its appearance shows it, for an editor to take over.
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "editors/free_text/free_text_edit.h"
 #include "editors/section/text_converter.h"
+#include "pdf/annot/free_text/free_text_appearance.h"
 #include "pdf/page/page_objects.h"
 
 // Returns whether the objects, or those of forms among them, show any text. `has_image` tells of a picture
@@ -19,6 +21,9 @@ std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Do
                                                                       const CJXQPDF_Annot& annot);
 
 namespace editors {
+
+// What the appearance draws around the text; nothing if the annotation has none.
+std::optional<pdf::FreeTextColors> ShownColors(CJXQPDF_Page& page, CJXQPDF_Annot& annot);
 
 // Its text is what one sees, or what the annotation says: some programs leave out the lines for which the box
 // has no room.

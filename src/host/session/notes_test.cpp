@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <random>
+#include <set>
 
 #include "base/memory_stream.h"
 #include "base/utf8.h"
@@ -549,14 +550,31 @@ TEST(FreeText, LooksAsTheApplicationHasChangedIt) {
 // The box of typed text closes tightly around it, as do those of other programs, whose fonts may be narrower.
 TEST(FreeText, KeepsItsWordsWhenTheApplicationHasChangedIt) {
   const std::string entries = "/DA(/Helv 10 Tf 0 g)/BS<</W 0>>/Contents(Please look here)";
-  for (const std::string& annotation :
-       {std::string(), "<</Subtype/FreeText/Rect[50 100 120 114]" + entries + ">>"}) {
-    SCOPED_TRACE(annotation);
+  const struct {
+    int tool;
+    std::string annotation;
+  } cases[] = {
+      {kTypewriter, ""}, {kTextBox, ""}, {0, "<</Subtype/FreeText/Rect[50 100 120 114]" + entries + ">>"}};
+  for (const auto& [tool, annotation] : cases) {
+    SCOPED_TRACE(annotation + std::to_string(tool));
     NoteSession session(0, annotation);
-    if (annotation.empty()) session.Write(kTypewriter, {100, 500}, u"Please look here");
+    const auto line_distances = [&] {
+      std::set<int> distances;
+      for (const CJXQPDF_TextObject* const text : session.ShownText())
+        distances.insert(int(session.ShownText()[0]->GetPosition().y - text->GetPosition().y + 0.5f));
+      return distances;
+    };
+    const std::u16string words = tool == kTextBox
+                                     ? u"Please look here once more, and then at all the others, too"
+                                     : u"Please look here";
+    if (tool) session.Write(tool, {100, 500}, words);
+    const std::set<int> typed = line_distances();
     session.Entries().SetNumberFor("CA", 0.5f);
     CPDFSDK_AnnotHandlerMgr& handlers = session.host.GetEnvironment().GetAnnotHandlerMgr();
     handlers.Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor, session.view(), *session.Last());
+    if (tool) {
+      EXPECT_EQ(line_distances(), typed);
+    }
     CJXQ_FloatRect room = session.Last()->GetRect();
     room.Inflate(1, 1);
     size_t letters = 0;
@@ -564,7 +582,29 @@ TEST(FreeText, KeepsItsWordsWhenTheApplicationHasChangedIt) {
       letters += text->CountChars();
       EXPECT_TRUE(room.ContainsRect(text->GetPaintedBox()));
     }
-    EXPECT_EQ(letters, 16);
+    EXPECT_EQ(letters, words.size());
+  }
+}
+
+// "DA" names the font by a key that the typed text's appearance no longer has.
+TEST(FreeText, KeepsItsFontWhenTheApplicationHasChangedIt) {
+  const std::string content = "BT /F 10 Tf 0 g 4 28 Td (Old words) Tj ET";
+  NoteSession session(0,
+                      "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/F 10 Tf 0 g)/Contents(Old words)"
+                      "/AP<</N 4 0 R>>>>",
+                      {"<</Subtype/Form/BBox[0 0 100 40]/Resources<</Font<</F<</Type/Font/Subtype/Type1"
+                       "/BaseFont/#E5#AE#8B#E4#BD#93/Encoding/WinAnsiEncoding>>>>>>/Length " +
+                       std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
+  session.host.Click(0, {70, 132});
+  session.host.Press(pdf::key::kEnd);
+  session.host.Type(u"!");
+  session.host.Commit();
+  for (int i = 0; i < 2; ++i) {
+    session.Entries().SetNumberFor("CA", 0.5f);
+    CPDFSDK_AnnotHandlerMgr& handlers = session.host.GetEnvironment().GetAnnotHandlerMgr();
+    handlers.Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor, session.view(), *session.Last());
+    for (const CJXQPDF_TextObject* const text : session.ShownText())
+      EXPECT_EQ(text->GetFont()->GetBaseFont(), "\u5B8B\u4F53");
   }
 }
 
@@ -582,8 +622,12 @@ TEST(FreeText, KeepsTheLookOfItsFileUntilMoreThanItsPlaceHasChanged) {
   };
   AnnotMoveBy(*session.Last()->GetPDFAnnot(), {30.1f, -8.2f});
   EXPECT_TRUE(shows_first());
-  session.Entries().SetRectFor("Rect", {50, 150, 100, 160});
-  EXPECT_FALSE(shows_first());
+  for (const float right : {150.0f, 160.0f}) {
+    session.Entries().SetRectFor("Rect", {50, right, 100, 160});
+    EXPECT_FALSE(shows_first());
+    const size_t texts = session.ShownText().size();
+    EXPECT_EQ(session.form->GetObjects().size(), texts);  // still without a ground
+  }
 }
 
 TEST(FreeText, KeepsTheLinesForWhichItsBoxHasNoRoom) {

@@ -44,6 +44,12 @@ CJXQ_FloatRect MakeDefaultCalloutBox(CJXQ_PointF corner, int quarter_turns) {
   }
 }
 
+float CalloutEndingWidth(const CJXQPDF_Annot& annot) {
+  constexpr float kOfThinLine = 2;
+  const float width = AnnotGetBorderWidth(annot);
+  return width > 0 ? width : kOfThinLine;
+}
+
 bool FitBoxIntoPage(const CJXQ_FloatRect& page, CJXQ_PointF tip, CJXQ_FloatRect& box) {
   constexpr float kStep = 10, kClear = 30;
   bool has_moved = false;
@@ -120,8 +126,8 @@ CJXQ_PathData BuildCalloutPath(const CJXQPDF_Annot& annot) {
 CJXQ_FloatRect AnnotGetCalloutEndingBox(const CJXQPDF_Annot& annot) {
   const std::vector<CJXQ_PointF> line = AnnotGetCalloutLine(annot);
   if (line.empty()) return {};
-  const float width = AnnotGetBorderWidth(annot);  // without a border, the line is thin but has its arrow
-  return AnnotLineEndingBox(annot.GetDict().GetConstStringFor("LE"), line[0], line[1], width > 0 ? width : 1);
+  return AnnotLineEndingBox(annot.GetDict().GetConstStringFor("LE"), line[0], line[1],
+                            pdf::CalloutEndingWidth(annot));
 }
 
 CJXQ_FloatRect ComputeCalloutRect(const CJXQPDF_Annot& annot, CJXQ_FloatRect box) {

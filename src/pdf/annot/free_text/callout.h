@@ -36,6 +36,9 @@ CJXQ_FloatRect MakeDefaultCalloutBox(CJXQ_PointF corner, int quarter_turns);
 // Moves the box back onto the page, and clear of the tip. Whether it had to.
 bool FitBoxIntoPage(const CJXQ_FloatRect& page, CJXQ_PointF tip, CJXQ_FloatRect& box);
 
+// The width for which the arrow is drawn. Without a border, the line is as thin as can be, but has its arrow.
+float CalloutEndingWidth(const CJXQPDF_Annot& annot);
+
 }  // namespace pdf
 
 // "Rect" without "RD".

@@ -12,6 +12,8 @@
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/appearance/styled_text.h"
 #include "pdf/form/appearance/widget_appearance.h"
+#include "pdf/page/form.h"
+#include "pdf/page/text_object.h"
 
 namespace pdf {
 namespace {
@@ -73,10 +75,40 @@ StyledText StyledTextOf(const CJXQPDF_Annot& annot) {
   return styled;
 }
 
+// How far apart the lines of the present appearance are, in sizes of their largest letters; 0 if it doesn't
+// tell.
+float ShownLeading(const CJXQPDF_Annot& annot, CJXQPDF_Document& document) {
+  constexpr float kLeast = 0.8f, kMost = 2;  // nearer texts stand in the same line
+  CJXQPDF_Stream* const stream = AnnotGetAppearanceStream(annot.GetDict());
+  if (!stream) return 0;
+  CJXQPDF_Form form(&document, stream);
+  form.ParseContent();
+  struct Line {
+    float y, size;
+  };
+  std::vector<Line> lines;
+  CJXQ_Matrix to_first;
+  for (const auto& object : form.GetObjects()) {
+    const CJXQPDF_TextObject* const text = object->AsText();
+    if (!text || text->GetFontSize() <= 0) continue;
+    if (lines.empty()) to_first = text->GetTextMatrix().InverseOrIdentity();
+    const Line line{to_first.Transform(text->GetPosition()).y, text->GetFontSize()};
+    if (lines.empty() || lines.back().y - line.y > kLeast * line.size) {
+      lines.push_back(line);
+    } else {
+      lines.back().size = std::max(lines.back().size, line.size);
+    }
+  }
+  float leading = kMost;
+  for (size_t i = 1; i < lines.size(); ++i)
+    leading = std::min(leading, (lines[i - 1].y - lines[i].y) / lines[i].size);
+  return leading > kLeast && leading < kMost ? leading : 0;
+}
+
 // Sets the text. Boxes are often fitted to their text, and a font that stands in for another may be wider.
 // Returns the matrix with which the letters are narrow enough, if that gives all lines their room.
 CJXQ_Matrix SetIntoBox(CJXQPDF_VariableText& text, const CJXQ_FloatRect& plate) {
-  constexpr float kMostWidth = 1.16f, kStep = 0.04f;
+  constexpr float kMostWidth = 1.16f, kStep = 0.02f;
   for (float width = 1; width < kMostWidth; width += kStep) {
     text.SetPlateRect({plate.left, plate.left + width * plate.Width(), plate.bottom, plate.top});
     if (text.RearrangeAll().Height() < plate.Height() + text.GetFontSize() / 2)
@@ -88,7 +120,7 @@ CJXQ_Matrix SetIntoBox(CJXQPDF_VariableText& text, const CJXQ_FloatRect& plate) 
 }
 
 // Returns the matrix that the content needs.
-CJXQ_Matrix DrawNote(ContentCanvas& canvas, const StyledText& styled, bool has_box,
+CJXQ_Matrix DrawNote(ContentCanvas& canvas, const StyledText& styled, bool has_box, float shown_leading,
                      const CJXQ_FloatRect& plate, CBA_FontMap& fonts, std::string_view default_key) {
   const CharacterLook& first = styled.looks[0];
   const FamilyMetrics& metrics = MetricsOf(first.family);
@@ -97,7 +129,6 @@ CJXQ_Matrix DrawNote(ContentCanvas& canvas, const StyledText& styled, bool has_b
   text.SetProvider(&provider);
   text.SetPlateRect(plate);
   text.SetFontSize(first.size);
-  text.SetHorzScale(metrics.width);
   text.SetMultiLine(true);
   text.SetAutoReturn(true);
   text.SetRichText(true);
@@ -108,12 +139,21 @@ CJXQ_Matrix DrawNote(ContentCanvas& canvas, const StyledText& styled, bool has_b
   const float height = ascent - text.GetFontDescent(first_font, first.size);
   CJXQPVT_SecProps paragraph;
   paragraph.alignment = styled.alignment;
-  paragraph.line_spacing = has_box && height > 0 ? metrics.leading * first.size / height - 1 : 0;
+  // Lines keep their distances, with which they fit their box. The tails of the last one need room, too.
+  constexpr float kTails = 0.22f;
+  const bool has_raster = has_box || shown_leading > 0;
+  const float leading = shown_leading > 0 ? shown_leading : metrics.leading;
+  const float first_baseline =
+      shown_leading > 0 ? std::min(metrics.first_baseline, leading - kTails) : metrics.first_baseline;
+  paragraph.line_spacing = has_raster && height > 0 ? leading * first.size / height - 1 : 0;
   CJXQPVT_WordPlace place = text.GetBeginWordPlace();
   text.SetSecProps(0, paragraph);
   for (size_t begin = 0; begin < styled.text.size();) {
     const CharacterLook& look = styled.looks[begin];
-    const int usual_font = FontIndexOf(fonts, look, default_key);
+    const auto* const last = std::find_if(&look, styled.looks.data() + styled.looks.size(),
+                                          [&](const CharacterLook& other) { return other != look; });
+    const int usual_font =
+        FontIndexOf(fonts, look, default_key, std::u16string_view(styled.text).substr(begin, last - &look));
     const auto read = [&](size_t& at) {  // returns the character's font
       const char32_t character = base::NextCodePoint(styled.text, at);
       const int font = character <= U' '
@@ -123,17 +163,22 @@ CJXQ_Matrix DrawNote(ContentCanvas& canvas, const StyledText& styled, bool has_b
     };
     size_t end = begin;
     CJXQPVT_WordProps props = WordPropsOf(look, read(end));
+    const FontPtr font = fonts.GetFontByIndex(props.font_index);
+    const bool is_own = font && LowerCase(font->GetBaseFont()).find(metrics.name) != std::string::npos;
     for (size_t next = end; next < styled.text.size() && styled.looks[next] == look;) {
       if (read(next) != props.font_index) break;
       end = next;
     }
-    props.horz_scale = metrics.width;
+    if (!is_own) props.horz_scale = metrics.width;
     place = text.InsertText(place, std::u16string_view(styled.text).substr(begin, end - begin),
                             FontCharset::kDefault, {.section = &paragraph, .words = &props});
     begin = end;
   }
   const CJXQ_Matrix fit = SetIntoBox(text, plate);
-  const CJXQ_PointF offset{0, has_box ? ascent - metrics.first_baseline * first.size : 0};
+  // A font may state a taller line than it had when the box was closed around it.
+  const float excess = std::max(text.GetContentRect().Height() - plate.Height(), 0.0f);
+  const float too_low = std::max(ascent - (1 - kTails) * first.size, 0.0f);
+  const CJXQ_PointF offset{0, has_raster ? ascent - first_baseline * first.size : std::min(excess, too_low)};
   DrawStyledText(canvas, text, fonts, GrayColor(0), {.offset = offset});
   return fit;
 }
@@ -198,7 +243,7 @@ MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot, const FreeTextCol
     Appearance line = StartAppearance(annot, "", ClampedOpacityOf(annot));
     line.content.Color(line_color, Ink::Stroke);
     AnnotWriteStrokeStyle(line.content, dictionary, width);
-    AnnotWriteCalloutLine(line.content, dictionary, width >= kNoBorder ? width : 1);
+    AnnotWriteCalloutLine(line.content, dictionary, CalloutEndingWidth(annot));
     AppendUnchanged(frame, line);
   }
   const CJXQ_FloatRect box = is_callout ? AnnotGetInnerRect(annot) : AnnotGetRectFromDict(annot);
@@ -209,8 +254,8 @@ MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot, const FreeTextCol
 }
 
 MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Document& document,
-                                        FontAccess access) {
-  MaybeAppearance frame = BuildFreeTextFrame(annot);
+                                        FontAccess access, const FreeTextColors* colors) {
+  MaybeAppearance frame = BuildFreeTextFrame(annot, colors);
   const StyledText text = StyledTextOf(annot);
   if (text.text.empty()) return frame;
 
@@ -224,7 +269,7 @@ MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Docu
 
   CBA_FontMap fonts(document, annot.GetDict(), access);
   ContentCanvas canvas;
-  turn = DrawNote(canvas, text, has_box, plate, fonts,
+  turn = DrawNote(canvas, text, has_box, ShownLeading(annot, document), plate, fonts,
                   CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetFont().key) *
          turn;
 

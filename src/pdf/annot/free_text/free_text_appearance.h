@@ -31,8 +31,10 @@ struct FreeTextColors {
 // typed on the bare page.
 MaybeAppearance BuildFreeTextFrame(const CJXQPDF_Annot& annot, const FreeTextColors* colors = nullptr);
 
-// Serves an annotation without an appearance. A page that is only looked at gives the document no fonts.
+// With words as the annotation's entries say. One that has an appearance keeps its fonts and the distance of
+// its lines. A page that is only looked at gives the document no fonts.
 MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Document& document,
-                                        FontAccess access = FontAccess::Read);
+                                        FontAccess access = FontAccess::Read,
+                                        const FreeTextColors* colors = nullptr);
 
 }  // namespace pdf

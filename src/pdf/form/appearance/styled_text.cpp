@@ -59,7 +59,8 @@ RichCharStyle DefaultStyleOf(const CJXQPDF_DAString& appearance, std::string_vie
   return usual;
 }
 
-int FontIndexOf(CBA_FontMap& fonts, const CharacterLook& look, std::string_view default_key) {
+int FontIndexOf(CBA_FontMap& fonts, const CharacterLook& look, std::string_view default_key,
+                std::u16string_view text) {
   const FontPtr own = fonts.GetFontByIndex(0);
   const bool is_default = look.family == default_key || look.family.empty();
   if (own && is_default && !look.bold && !look.italic) return 0;
@@ -73,7 +74,8 @@ int FontIndexOf(CBA_FontMap& fonts, const CharacterLook& look, std::string_view 
     if (own_face.family == face.family && own_face.bold == face.bold && own_face.italic == face.italic)
       return 0;
   }
-  if (const int offered = fonts.FindFormFontIndex(face); offered >= 0) return offered;
+  const int offered = fonts.FindFormFontIndex(face);
+  if (offered >= 0 && fonts.CoversText(offered, WithoutBlanks(text))) return offered;
   return fonts.GetOrAddFont(GetStockStandardFont(StandardFontFor(wanted)));
 }
 

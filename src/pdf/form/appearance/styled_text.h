@@ -29,8 +29,10 @@ CharacterLook LookOf(const RichCharStyle& style);
 // as it was first. The size may be 0.
 RichCharStyle DefaultStyleOf(const CJXQPDF_DAString& appearance, std::string_view style);
 
-// The font that "DA" names, or one that the form has under that name; all others are standard fonts.
-int FontIndexOf(CBA_FontMap& fonts, const CharacterLook& look, std::string_view default_key);
+// The font that "DA" names, or one that the form has under that name and that has all letters of `text`; all
+// others are standard fonts.
+int FontIndexOf(CBA_FontMap& fonts, const CharacterLook& look, std::string_view default_key,
+                std::u16string_view text = {});
 
 CJXQPVT_WordProps WordPropsOf(const CharacterLook& look, int font_index);
 

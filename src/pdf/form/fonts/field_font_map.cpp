@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf/core/objects/document.h"
+#include "pdf/font/faces/face_names.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/form/model/default_appearance.h"
 #include "pdf/form/model/field_type.h"
@@ -58,16 +59,20 @@ const CJXQPDF_Dictionary* CBA_FontMap::FormDict() const {
   return is_widget && document_.GetRoot() ? document_.GetRoot()->GetDictFor("AcroForm") : nullptr;
 }
 
-FontPtr CBA_FontMap::FindDefaultFont(const CJXQ_ByteString& name) const {
-  if (name.empty()) return nullptr;
+const CJXQPDF_Dictionary* CBA_FontMap::AppearanceResources() const {
   const CJXQPDF_Dictionary* const appearances = annotation_.GetDictFor("AP");
   const CJXQPDF_Stream* const normal = appearances ? appearances->GetStreamFor("N") : nullptr;
+  return normal ? normal->GetDict()->GetDictFor("Resources") : nullptr;
+}
+
+FontPtr CBA_FontMap::FindDefaultFont(const CJXQ_ByteString& name) const {
+  if (name.empty()) return nullptr;
   const CJXQPDF_Dictionary* const form = FormDict();
   const CJXQPDF_Object* const page_resources =
       GetFieldAttrInherited(annotation_.GetDictFor("P"), "Resources");
-  const CJXQPDF_Dictionary* const places[] = {
-      annotation_.GetDictFor("DR"), normal ? normal->GetDict()->GetDictFor("Resources") : nullptr,
-      form ? form->GetDictFor("DR") : nullptr, pdf::As<CJXQPDF_Dictionary>(page_resources)};
+  const CJXQPDF_Dictionary* const places[] = {annotation_.GetDictFor("DR"), AppearanceResources(),
+                                              form ? form->GetDictFor("DR") : nullptr,
+                                              pdf::As<CJXQPDF_Dictionary>(page_resources)};
   for (const CJXQPDF_Dictionary* const place : places) {
     CJXQPDF_Dictionary* const dictionary = FontIn(place, name);
     if (FontPtr font = dictionary ? document_.LoadFont(dictionary) : nullptr) return font;
@@ -94,6 +99,13 @@ void CBA_FontMap::UpdateDefaultFont() {
       CJXQPDF_DAString(DefaultAppearanceOf(annotation_, FormDict())).DAStringGetFont().key;
   FontPtr font = FindDefaultFont(name);
   if (!font) font = StandardFont(StandardFontOfKey(name));
+  if (!font && !name.empty() && !FormDict()) {
+    // The text may have changed since it was shown so, and a subset may lack its letters.
+    const int shown = FindFormFontIndex(pdf::ParseFaceName(CJXQ_WideString::FromLocal(name)));
+    std::u16string text = annotation_.GetUnicodeTextFor("Contents");
+    std::erase_if(text, [](char16_t unit) { return unit <= u' '; });
+    if (CoversText(shown, text)) font = GetFontByIndex(shown);
+  }
   const FontCharset charset = font ? CharsetOf(*font) : FontCharset::kDefault;
   if (font) SetFirstEntry(font, charset, name);
   if (charset == FontCharset::kAnsi) return;
@@ -110,7 +122,10 @@ FontPtr CBA_FontMap::StandardFont(std::string_view name) const {
 }
 
 int CBA_FontMap::FindFormFontIndex(const pdf::FaceName& face) {
-  const pdf::KeyedFont found = FormFontFindByFace(document_, FormDict(), face);
+  const CJXQPDF_Dictionary* const form = FormDict();
+  const CJXQPDF_Dictionary* const resources = form ? form->GetDictFor("DR") : AppearanceResources();
+  const pdf::KeyedFont found =
+      FormFontFindByFace(document_, resources ? resources->GetDictFor("Font") : nullptr, face);
   return found.font ? AddEntry(found.font, CharsetOf(*found.font), found.key) : -1;
 }
 

@@ -17,7 +17,8 @@ class CBA_FontMap final : public CPWL_FontMap {
   pdf::FontExtent GetFontExtent(int index) override;
   // Takes the font that the annotation has now. The other fonts keep their places.
   void UpdateDefaultFont();
-  int FindFormFontIndex(const pdf::FaceName& face);  // -1 if the form has no such font
+  // A font of this face that the form offers, or that shows the free text now; -1 if there is none.
+  int FindFormFontIndex(const pdf::FaceName& face);
 
  protected:
   pdf::FontPtr FindResourceFontByCharset(pdf::FontCharset charset) override;
@@ -25,7 +26,8 @@ class CBA_FontMap final : public CPWL_FontMap {
  private:
   pdf::FontPtr FindDefaultFont(const CJXQ_ByteString& name) const;
   pdf::FontPtr StandardFont(std::string_view name) const;
-  const CJXQPDF_Dictionary* FormDict() const;  // null unless this is a widget
+  const CJXQPDF_Dictionary* FormDict() const;             // null unless this is a widget
+  const CJXQPDF_Dictionary* AppearanceResources() const;  // null if there are none
 
   CJXQPDF_Document& document_;
   const CJXQPDF_Dictionary& annotation_;

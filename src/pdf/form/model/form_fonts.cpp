@@ -27,8 +27,7 @@ const CJXQPDF_Dictionary* FontsOf(const CJXQPDF_Dictionary* form) {
 
 // Calls `visit` with the key and dictionary of each font, until it returns true.
 template <class Visit>
-void VisitFonts(const CJXQPDF_Dictionary* form, Visit visit) {
-  const CJXQPDF_Dictionary* const fonts = FontsOf(form);
+void VisitFonts(const CJXQPDF_Dictionary* fonts, Visit visit) {
   if (!fonts) return;
   for (const auto& [key, value] : *fonts) {
     const CJXQPDF_Object* const direct = value->GetDirect();
@@ -38,9 +37,9 @@ void VisitFonts(const CJXQPDF_Dictionary* form, Visit visit) {
 }
 
 template <class Accept>
-pdf::KeyedFont FindFont(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form, Accept accept) {
+pdf::KeyedFont FindFont(CJXQPDF_Document& document, const CJXQPDF_Dictionary* fonts, Accept accept) {
   pdf::KeyedFont found;
-  VisitFonts(form, [&](const CJXQ_ByteString& key, CJXQPDF_Dictionary& dictionary) {
+  VisitFonts(fonts, [&](const CJXQ_ByteString& key, CJXQPDF_Dictionary& dictionary) {
     const FontPtr font = document.LoadFont(&dictionary);
     if (!font || !accept(*font)) return false;
     found = {font, key};
@@ -137,7 +136,7 @@ FontPtr FormFontGetByKey(CJXQPDF_Document& document, const CJXQPDF_Dictionary* f
 std::optional<CJXQ_ByteString> FormFontFindByObject(const CJXQPDF_Dictionary* form,
                                                     const CJXQPDF_Font& font) {
   std::optional<CJXQ_ByteString> found;
-  VisitFonts(form, [&](const CJXQ_ByteString& key, const CJXQPDF_Dictionary& dictionary) {
+  VisitFonts(FontsOf(form), [&](const CJXQ_ByteString& key, const CJXQPDF_Dictionary& dictionary) {
     if (&dictionary == font.GetFontDict()) found = key;
     return found.has_value();
   });
@@ -147,21 +146,21 @@ std::optional<CJXQ_ByteString> FormFontFindByObject(const CJXQPDF_Dictionary* fo
 pdf::KeyedFont FormFontFindByBaseName(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
                                       std::string_view base_name) {
   const CJXQ_ByteString wanted = WithoutBlanks(base_name);
-  return FindFont(document, form,
+  return FindFont(document, FontsOf(form),
                   [&](const CJXQPDF_Font& font) { return WithoutBlanks(font.GetBaseFont()) == wanted; });
 }
 
 pdf::KeyedFont FormFontFindByCharset(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
                                      FontCharset charset) {
-  return FindFont(document, form, [charset](const CJXQPDF_Font& font) {
+  return FindFont(document, FontsOf(form), [charset](const CJXQPDF_Font& font) {
     const CJXQ_SubstFont* const substitute = font.GetFace().GetSubstFont();
     return substitute && substitute->charset == charset;
   });
 }
 
-pdf::KeyedFont FormFontFindByFace(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
+pdf::KeyedFont FormFontFindByFace(CJXQPDF_Document& document, const CJXQPDF_Dictionary* fonts,
                                   const pdf::FaceName& face) {
-  return FindFont(document, form, [&face](const CJXQPDF_Font& font) {
+  return FindFont(document, fonts, [&face](const CJXQPDF_Font& font) {
     const pdf::FaceName own = pdf::ParseFaceName(CJXQ_WideString::FromLocal(font.GetBaseFont()));
     return own.family == face.family && own.bold == face.bold && own.italic == face.italic;
   });

@@ -48,8 +48,8 @@ pdf::KeyedFont FormFontFindByBaseName(CJXQPDF_Document& document, const CJXQPDF_
                                       std::string_view base_name);
 pdf::KeyedFont FormFontFindByCharset(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
                                      pdf::FontCharset charset);
-// Compares family, weight and slope.
-pdf::KeyedFont FormFontFindByFace(CJXQPDF_Document& document, const CJXQPDF_Dictionary* form,
+// Compares family, weight and slope with those of `fonts`, a dictionary of resources that may be null.
+pdf::KeyedFont FormFontFindByFace(CJXQPDF_Document& document, const CJXQPDF_Dictionary* fonts,
                                   const pdf::FaceName& face);
 
 // ---- Keeping them ----
