@@ -109,6 +109,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   void RememberEntries();
   // Repaints all of the page for callouts, whose line may lie anywhere.
   void Repaint(const CJXQ_FloatRect& area) const;
+  void KeepBaseline();
   void WriteRect();
   void MakeRoomForLetters(const Objects& letters);
   void WriteAppearance(const Words& words);
@@ -122,6 +123,10 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   std::vector<pdf::AnnotPtr> companions_;      // that have left the page with it
   std::vector<pdf::AnnotPtr> closed_windows_;  // among them
   std::optional<TextState> opened_text_;
+  struct FirstLetter {
+    float size, baseline, line_height;
+  };
+  std::optional<FirstLetter> first_letter_;            // as the latest event left it
   std::optional<pdf::FreeTextColors> colors_;          // else the annotation's entries tell them
   std::unique_ptr<CJXQPDF_Dictionary> first_entries_;  // before anything was written
   std::vector<CJXQ_PointF> first_line_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "base/ascii.h"
 #include "base/text/unicode_properties.h"
@@ -84,6 +85,7 @@ Note::TextState Note::GetTextState() {
 
 void Note::RememberText() {
   opened_text_ = GetTextState();
+  KeepBaseline();
   is_stale_ = false;
 }
 
@@ -121,7 +123,36 @@ void Note::RestoreEntries() {
   AnnotClearAppearanceCache(*shared_annot_);
 }
 
+// Letters that stand in from another font may be taller. On the bare page, as above the rule of a form, they
+// stand where those of the font that was asked for would.
+void Note::KeepBaseline() {
+  constexpr float kSame = 0.01f;
+  CJXQ_Edit_Iterator text(GetEdit());
+  const std::optional<CJXQPVT_Word> first = text.NextWord() ? text.GetWord() : std::nullopt;
+  const std::optional<CJXQPVT_Line> line = text.GetLine();
+  if (!first && first_letter_) first_letter_->line_height = 0;
+  if (!first || !line || !IsTypewriter()) return;
+  CJXQ_FloatRect plate = GetEdit().GetPlateRect();
+  FirstLetter now{first->font_size, first->y, line->ascent - line->descent};
+  if (!first_letter_ && !opened_text_) {
+    const int requested = first->props.requested_font_index;
+    const int font = requested < 0 ? first->font_index : requested;
+    first_letter_ = {now.size, plate.top - GetEdit().GetVariableText().GetFontAscent(font, now.size), 0};
+  }
+  const FirstLetter before = std::exchange(first_letter_, now).value_or(now);
+  // Otherwise the note may have been moved, and larger letters grow downwards.
+  const bool has_other_letters =
+      before.size == now.size && std::abs(before.line_height - now.line_height) > kSame;
+  const float rise = has_other_letters ? before.baseline - now.baseline : 0;
+  if (std::abs(rise) < kSame) return;
+  first_letter_->baseline = before.baseline;
+  plate.Translate(0, rise);
+  SetPlateRect(plate, /*refresh=*/true);
+  SetRect(FrameAround(GetContentRect()), /*notify=*/false);
+}
+
 void Note::StoreChanges(ChangedBy by) {
+  KeepBaseline();
   SetFlag(editors::section_flag::kEmpty, HasLostText());
   if (by == ChangedBy::UndoItem) {
     is_stale_ = true;

@@ -1149,6 +1149,36 @@ TEST(FreeTextNotes, BlanksOfAPrintedFormAreFilledInTheirMiddle) {
   EXPECT_NEAR(baseline(true), 350, 8);
 }
 
+TEST(FreeTextNotes, AnswersStandOnOneLineWhateverFontStandsInForTheirLetters) {
+  for (const int rotate : {0, 90}) {
+    std::vector<float> baselines;
+    for (const std::u16string_view name : {u"Anna", u"\u5C71\u7530", u"\u0E2A\u0E21", u"Anna \u5C71"}) {
+      SCOPED_TRACE(Utf16ToUtf8String(name));
+      NoteSession session(rotate);
+      const auto baseline = [&] {
+        const CJXQ_PointF place = session.ShownText().at(0)->GetPosition();
+        return rotate ? place.x : place.y;
+      };
+      session.host.ChooseNoteTool(kTypewriter, /*fill_in=*/true);
+      session.host.Click(0, {100, 400});
+      session.host.Type(name);
+      session.host.Commit();
+      baselines.push_back(baseline());
+      session.UndoAll();
+      session.RedoAll();
+      baselines.push_back(baseline());
+      session.Reopen();
+      session.host.Click(0, rotate ? CJXQ_PointF{100, 405} : CJXQ_PointF{105, 400});
+      session.host.Press(pdf::key::kEnd);
+      session.host.Type(u"b\u0E2A\u5C71");
+      session.host.Commit();
+      EXPECT_EQ(session.Contents(), std::u16string(name) + u"b\u0E2A\u5C71");
+      baselines.push_back(baseline());
+    }
+    for (const float found : baselines) EXPECT_NEAR(found, baselines[0], 0.1);
+  }
+}
+
 // One digit in each box, as on the forms of banks.
 TEST(FreeTextNotes, AnAnswerCloseBesideAnotherIsOneOfItsOwn) {
   NoteSession session;
