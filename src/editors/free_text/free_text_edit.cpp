@@ -51,7 +51,10 @@ void Note::SetBoxAroundText(const CJXQ_FloatRect& box) {
   const CJXQ_FloatRect text = GetEdit().GetPlateRect();
   if (IsTypewriter()) {  // its lines may go on to the edge of the page, unless they ended before it
     const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
-    const float end = GetEdit().GetTotalLines() > GetSectionCount() ? box.right : page.right;
+    bool ended_before = GetEdit().GetTotalLines() > GetSectionCount();
+    for (int i = 0; i < GetSectionCount(); ++i)
+      ended_before |= GetEdit().GetSectionAlignment({i, 0, -1}) != pdf::TextAlignment::Left;
+    const float end = ended_before ? box.right : page.right;
     SetPlateRect({text.left, std::max(text.right, end), text.bottom, text.top}, /*refresh=*/true);
     return SetRect(FrameAround(GetContentRect()), /*notify=*/false);
   }

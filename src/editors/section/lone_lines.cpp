@@ -142,6 +142,13 @@ bool IsIndentedParagraph(std::span<const TextBoxLine> lines, bool are_centred) {
          indent < kMostIndent * size && lines[0].rect.Width() > kLeastWidth * size;
 }
 
+// The blank at the end of a full line hangs over, though some programs centre it with the line.
+CJXQ_FloatRect BoxWithoutBlanks(const TextBoxLine& line) {
+  CJXQ_FloatRect box;
+  for (const pdf::LineWord& word : pdf::WordsOf(line)) box.UnionNonEmpty(word.box);
+  return box.IsEmpty() ? line.rect : box;
+}
+
 // Whether lines near the block have the same middle, but begin elsewhere.
 bool StandsAmongCentredLines(const CJXQ_FloatRect& block, float font_size,
                              std::vector<CJXQ_FloatRect> texts) {
@@ -369,9 +376,12 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
   float middles_apart = 0, ends_apart = 0;  // at most, from one line to the next
   for (size_t i = 1; i < lines.size(); ++i) {
     const CJXQ_FloatRect &line = lines[i - 1].rect, &next = lines[i].rect;
+    const CJXQ_FloatRect text = BoxWithoutBlanks(lines[i - 1]), next_text = BoxWithoutBlanks(lines[i]);
     begin_alike += std::abs(line.left - next.left) < kSameBegin;
-    middles_apart = std::max(middles_apart, std::abs(line.Center().x - next.Center().x));
-    ends_apart = std::max(ends_apart, std::abs(line.right - next.right));
+    middles_apart = std::max(middles_apart, std::min(std::abs(line.Center().x - next.Center().x),
+                                                     std::abs(text.Center().x - next_text.Center().x)));
+    ends_apart = std::max(
+        ends_apart, std::min(std::abs(line.right - next.right), std::abs(text.right - next_text.right)));
   }
   if (std::min(middles_apart, ends_apart) > kSame || 2 * begin_alike >= lines.size() - 1) return;
   const bool are_centred = middles_apart < ends_apart;
@@ -385,7 +395,10 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
       const bool is_outside = text.Center().y > block.rect.top || text.Center().y < block.rect.bottom;
       return is_outside && std::abs(text.left - block.rect.left) < kSame;
     };
-    if (std::ranges::any_of(texts, begins_there)) return;
+    // The first line of a paragraph may be indented, but hardly the second.
+    const bool may_be_indented = lines[1].rect.left < lines[0].rect.left + lines[0].average_font_size ||
+                                 pdf::HangsBelowLabel(lines[0], lines[1]);
+    if (may_be_indented && std::ranges::any_of(texts, begins_there)) return;
   }
   block.SetAlignment(are_centred ? BlockAlignment::Centred : BlockAlignment::Right);
 }

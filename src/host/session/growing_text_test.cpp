@@ -232,6 +232,12 @@ TEST_P(GrowingText, LinesKeepTheirAlignment) {
        {310, 563},
        u'6',
        -13.34f},
+      {"a line below a full one that ends with a blank, among texts that begin at the left",
+       "BT /F 10 Tf 50 540 Td (The zebus graze) Tj 0 -40 Td (All who come have to sign the form, which is in "
+       "the office ) Tj 202.86 -12 Td (of the farm) Tj ET",
+       {270, 491},
+       u'o',
+       -13.34f},
       {"a title whose blank counts",
        "BT /F 14 Tf 143.98 560 Td (Zebus of the Hills) Tj ET",
        {180, 563},

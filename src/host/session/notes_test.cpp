@@ -365,6 +365,24 @@ TEST(FreeText, LinesStayWhereAnotherOneIsAligned) {
   }
 }
 
+TEST(FreeText, OnTheBarePageGoesOnAtTheRightWhereItIsSetThere) {
+  NoteSession session;
+  session.Begin(kTypewriter, {40, 500}, u"Zebus and gnus graze on the hills\nOx");
+  ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 2}));
+  session.host.Commit();
+  const float end = session.ShownText().back()->GetPaintedBox().right;
+  session.host.ChooseNoteTool(0);
+  session.Reopen();
+  session.host.Click(0, {end - 3, 483});
+  session.host.Press(pdf::key::kEnd, pdf::kCtrlKey);
+  session.host.Type(u"\nIbex and ox");
+  session.host.Commit();
+  const auto texts = session.ShownText();
+  ASSERT_EQ(texts.size(), 3);
+  for (const CJXQPDF_TextObject* const text : std::span(texts).subspan(1))
+    EXPECT_NEAR(text->GetPaintedBox().right, end, 1);
+}
+
 TEST(FreeText, KeepsItsLinesWhenItIsContinued) {
   const auto shown_lines = [](NoteSession& session) {
     std::map<float, std::u16string, std::greater<>> lines;

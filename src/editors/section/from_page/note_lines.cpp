@@ -107,13 +107,19 @@ void ReadAs(std::u16string_view text, std::vector<CJXQPVT_Word>& words) {
   for (size_t i = 0; i < words.size(); ++i) words[i].place.word = places[i];
 }
 
-void AlignInBox(const CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& lines,
+void AlignInBox(CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& lines,
                 std::vector<CJXQPVT_SecProps>& paragraphs, LineExtent& plate) {
+  constexpr float kDeepestIndent = 0.33f;  // of the width
+  const bool has_box = section.HasBoxOfItsOwn();
   const float border = AnnotGetBorderWidth(*section.GetAnnot()->GetPDFAnnot());
-  const LineExtent box{section.GetRect().left + border, section.GetRect().right - border};
+  const LineExtent box =
+      has_box ? LineExtent{section.GetRect().left + border, section.GetRect().right - border} : plate;
+  const float indent = has_box ? 0 : kDeepestIndent * (plate.end - plate.start);
   std::vector<std::vector<LineExtent>> extents(paragraphs.size());
   for (const SetLine& line : lines) extents[line.paragraph].push_back(line.extent);
   for (size_t i = 0; i < extents.size(); ++i) {
+    const auto is_indented = [&](const LineExtent& line) { return line.start - box.start < indent; };
+    if (std::ranges::any_of(extents[i], is_indented)) continue;
     paragraphs[i].alignment = AlignmentIn(box, extents[i]);
     if (paragraphs[i].alignment == pdf::TextAlignment::Left) continue;
     const bool overflows = plate.end > box.end + kRoundedPlaces;

@@ -24,8 +24,9 @@ std::vector<LineJoint> FindJoints(const std::vector<std::u16string>& lines, std:
 // take the order of the one that the note has.
 void ReadAs(std::u16string_view text, std::vector<CJXQPVT_Word>& words);
 
-// The paragraphs of a note are aligned in its box, which the plate then fills.
-void AlignInBox(const CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& lines,
+// The paragraphs of a note are aligned in its box, which the plate then fills. Without a box, those are
+// aligned in the plate that stand further in than any indent.
+void AlignInBox(CJXQPDF_PageSectionEdit& section, const std::vector<SetLine>& lines,
                 std::vector<CJXQPVT_SecProps>& paragraphs, LineExtent& plate);
 
 }  // namespace editors

@@ -494,8 +494,7 @@ class Converter::BlockReader {
   void FindPlate() {
     plate_ = ExtentOf(lines_);
     FitBesidePictures(plate_, lines_, pictures_);
-    if (is_note_ && section_.HasBoxOfItsOwn() && section_.GetAnnot())
-      editors::AlignInBox(section_, lines_, content_.paragraphs, plate_);
+    if (is_note_ && section_.GetAnnot()) editors::AlignInBox(section_, lines_, content_.paragraphs, plate_);
     starts_left_ = std::ranges::all_of(content_.paragraphs, editors::StartsLeft);
     stand_alone_ = IsEachLineAParagraph() && (lines_.size() == 1 || !section_.IsVertical());
     has_free_lines_ = !is_note_ && starts_left_ && !leads_to_end_ && (stand_alone_ || are_rows_);
