@@ -568,13 +568,17 @@ TEST(FreeText, LooksAsTheApplicationHasChangedIt) {
 // The box of typed text closes tightly around it, as do those of other programs, whose fonts may be narrower.
 TEST(FreeText, KeepsItsWordsWhenTheApplicationHasChangedIt) {
   const std::string entries = "/DA(/Helv 10 Tf 0 g)/BS<</W 0>>/Contents(Please look here)";
+  const std::u16string short_words = u"Please look here";
   const struct {
     int tool;
+    std::u16string words;
     std::string annotation;
-  } cases[] = {
-      {kTypewriter, ""}, {kTextBox, ""}, {0, "<</Subtype/FreeText/Rect[50 100 120 114]" + entries + ">>"}};
-  for (const auto& [tool, annotation] : cases) {
-    SCOPED_TRACE(annotation + std::to_string(tool));
+  } cases[] = {{kTypewriter, short_words, ""},
+               {kTextBox, u"Please look here once more, and then at all the others, too", ""},
+               {kTextBox, u"2\n\u4E2D", ""},  // taller, from another font
+               {0, short_words, "<</Subtype/FreeText/Rect[50 100 120 114]" + entries + ">>"}};
+  for (const auto& [tool, words, annotation] : cases) {
+    SCOPED_TRACE(annotation + Utf16ToUtf8String(words));
     NoteSession session(0, annotation);
     const auto line_distances = [&] {
       std::set<int> distances;
@@ -582,15 +586,12 @@ TEST(FreeText, KeepsItsWordsWhenTheApplicationHasChangedIt) {
         distances.insert(int(session.ShownText()[0]->GetPosition().y - text->GetPosition().y + 0.5f));
       return distances;
     };
-    const std::u16string words = tool == kTextBox
-                                     ? u"Please look here once more, and then at all the others, too"
-                                     : u"Please look here";
     if (tool) session.Write(tool, {100, 500}, words);
     const std::set<int> typed = line_distances();
     session.Entries().SetNumberFor("CA", 0.5f);
     CPDFSDK_AnnotHandlerMgr& handlers = session.host.GetEnvironment().GetAnnotHandlerMgr();
     handlers.Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor, session.view(), *session.Last());
-    if (tool) {
+    if (tool && words.back() < 0x80) {
       EXPECT_EQ(line_distances(), typed);
     }
     CJXQ_FloatRect room = session.Last()->GetRect();
@@ -600,7 +601,7 @@ TEST(FreeText, KeepsItsWordsWhenTheApplicationHasChangedIt) {
       letters += text->CountChars();
       EXPECT_TRUE(room.ContainsRect(text->GetPaintedBox()));
     }
-    EXPECT_EQ(letters, words.size());
+    EXPECT_EQ(letters, std::ranges::count_if(words, [](char16_t c) { return c != u'\n'; }));
   }
 }
 

@@ -75,9 +75,9 @@ StyledText StyledTextOf(const CJXQPDF_Annot& annot) {
   return styled;
 }
 
-// How far apart the lines of the present appearance are, in sizes of their largest letters; 0 if it doesn't
-// tell.
-float ShownLeading(const CJXQPDF_Annot& annot, CJXQPDF_Document& document) {
+// How far apart the lines of the present appearance are that have this font alone, in sizes of their largest
+// letters; 0 if it doesn't tell. Letters that stand in from another font may be taller.
+float ShownLeading(const CJXQPDF_Annot& annot, CJXQPDF_Document& document, const CJXQPDF_Font& font) {
   constexpr float kLeast = 0.8f, kMost = 2;  // nearer texts stand in the same line
   CJXQPDF_Stream* const stream = AnnotGetAppearanceStream(annot.GetDict());
   if (!stream) return 0;
@@ -85,6 +85,7 @@ float ShownLeading(const CJXQPDF_Annot& annot, CJXQPDF_Document& document) {
   form.ParseContent();
   struct Line {
     float y, size;
+    bool has_font_alone;
   };
   std::vector<Line> lines;
   CJXQ_Matrix to_first;
@@ -92,16 +93,19 @@ float ShownLeading(const CJXQPDF_Annot& annot, CJXQPDF_Document& document) {
     const CJXQPDF_TextObject* const text = object->AsText();
     if (!text || text->GetFontSize() <= 0) continue;
     if (lines.empty()) to_first = text->GetTextMatrix().InverseOrIdentity();
-    const Line line{to_first.Transform(text->GetPosition()).y, text->GetFontSize()};
+    const bool has_font = text->GetFont() && text->GetFont()->GetBaseFont() == font.GetBaseFont();
+    const Line line{to_first.Transform(text->GetPosition()).y, text->GetFontSize(), has_font};
     if (lines.empty() || lines.back().y - line.y > kLeast * line.size) {
       lines.push_back(line);
     } else {
       lines.back().size = std::max(lines.back().size, line.size);
+      lines.back().has_font_alone &= has_font;
     }
   }
   float leading = kMost;
   for (size_t i = 1; i < lines.size(); ++i)
-    leading = std::min(leading, (lines[i - 1].y - lines[i].y) / lines[i].size);
+    if (lines[i - 1].has_font_alone && lines[i].has_font_alone)
+      leading = std::min(leading, (lines[i - 1].y - lines[i].y) / lines[i].size);
   return leading > kLeast && leading < kMost ? leading : 0;
 }
 
@@ -120,8 +124,9 @@ CJXQ_Matrix SetIntoBox(CJXQPDF_VariableText& text, const CJXQ_FloatRect& plate) 
 }
 
 // Returns the matrix that the content needs.
-CJXQ_Matrix DrawNote(ContentCanvas& canvas, const StyledText& styled, bool has_box, float shown_leading,
-                     const CJXQ_FloatRect& plate, CBA_FontMap& fonts, std::string_view default_key) {
+CJXQ_Matrix DrawNote(ContentCanvas& canvas, const CJXQPDF_Annot& annot, const StyledText& styled,
+                     const CJXQ_FloatRect& plate, CBA_FontMap& fonts) {
+  const auto default_key = CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetFont().key;
   const CharacterLook& first = styled.looks[0];
   const FamilyMetrics& metrics = MetricsOf(first.family);
   CJXQ_Edit_Provider provider(fonts);
@@ -141,7 +146,9 @@ CJXQ_Matrix DrawNote(ContentCanvas& canvas, const StyledText& styled, bool has_b
   paragraph.alignment = styled.alignment;
   // Lines keep their distances, with which they fit their box. The tails of the last one need room, too.
   constexpr float kTails = 0.22f;
-  const bool has_raster = has_box || shown_leading > 0;
+  const FontPtr usual = fonts.GetFontByIndex(first_font);
+  const float shown_leading = usual ? ShownLeading(annot, *fonts.OwnerDocument(), *usual) : 0;
+  const bool has_raster = AnnotIsFreeTextOrCallout(annot) || shown_leading > 0;
   const float leading = shown_leading > 0 ? shown_leading : metrics.leading;
   const float first_baseline =
       shown_leading > 0 ? std::min(metrics.first_baseline, leading - kTails) : metrics.first_baseline;
@@ -269,9 +276,7 @@ MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Docu
 
   CBA_FontMap fonts(document, annot.GetDict(), access);
   ContentCanvas canvas;
-  turn = DrawNote(canvas, text, has_box, ShownLeading(annot, document), plate, fonts,
-                  CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetFont().key) *
-         turn;
+  turn = DrawNote(canvas, annot, text, plate, fonts) * turn;
 
   Appearance whole = frame ? std::move(*frame) : StartAppearance(annot, "", ClampedOpacityOf(annot));
   if (!frame) whole.content.Clear();
