@@ -396,8 +396,11 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
       return is_outside && std::abs(text.left - block.rect.left) < kSame;
     };
     // The first line of a paragraph may be indented, but hardly the second.
+    const std::vector<pdf::LineWord> first_words = pdf::WordsOf(lines[0]);
+    const bool hangs_below_number =
+        first_words.size() > 1 && std::abs(first_words[1].box.left - lines[1].rect.left) < kSame;
     const bool may_be_indented = lines[1].rect.left < lines[0].rect.left + lines[0].average_font_size ||
-                                 pdf::HangsBelowLabel(lines[0], lines[1]);
+                                 hangs_below_number || pdf::HangsBelowLabel(lines[0], lines[1]);
     if (may_be_indented && std::ranges::any_of(texts, begins_there)) return;
   }
   block.SetAlignment(are_centred ? BlockAlignment::Centred : BlockAlignment::Right);
