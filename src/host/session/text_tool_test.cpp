@@ -959,22 +959,28 @@ TEST(TextTool, RewrittenTextKeepsItsLayerAndItsGround) {
   EXPECT_EQ(after.Text(), u"FirstrowSecondrow");
 }
 
-// Documents with right-to-left text may call the glyph of "(" the other bracket.
-TEST(TextTool, TypedBracketsAreReadAsTheyLookWhateverTheirFontCallsThem) {
+// Capitals are Latin letters, small ones Hebrew. `brackets` says what "(" and ")" are called.
+std::string PageOfBothDirections(const std::string& content, const std::string& brackets) {
   test::PdfBuilder pdf;
-  const std::string meaning =
-      pdf.AddStream("",
-                    "1 begincodespacerange<00><FF>endcodespacerange 1 beginbfrange<41><7A><0041>endbfrange "
-                    "3 beginbfchar<20><0020><28><0029><29><0028>endbfchar");
+  const std::string meaning = pdf.AddStream(
+      "",
+      "1 begincodespacerange<00><FF>endcodespacerange 2 beginbfrange<41><5A><0041><61><7A><05D0>"
+      "endbfrange 3 beginbfchar<20><0020>" +
+          brackets + "endbfchar");
   const std::string font = pdf.Add(
       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/ToUnicode " + meaning + ">>");
-  pdf.AddPage("BT /F 12 Tf 50 500 Td (Zebu) Tj ET", "/Resources<</Font<</F " + font + ">>>>");
-  const test::TestDocument document(pdf.Build());
+  pdf.AddPage("BT /F 12 Tf 50 500 Td (" + content + ") Tj ET", "/Resources<</Font<</F " + font + ">>>>");
+  return pdf.Build();
+}
+
+// Documents with right-to-left text may call the glyph of "(" the other bracket.
+TEST(TextTool, TypedBracketsAreReadAsTheyLookWhateverTheirFontCallsThem) {
+  const test::TestDocument document(PageOfBothDirections("ZEBU", "<28><0029><29><0028>"));
   {
     ScriptedHost host(*document);
     host.ChooseTextTool();
-    host.Click(0, {75, 503});
-    host.Type(u" (Rho)");
+    host.Click(0, {84, 503});
+    host.Type(u" (RHO)");
     host.Commit();
   }
   std::string codes;
@@ -982,8 +988,26 @@ TEST(TextTool, TypedBracketsAreReadAsTheyLookWhateverTheirFontCallsThem) {
   for (const auto& object : reopened.page.GetObjects())
     for (const pdf::TextItem& item : object->AsText()->GetItems())
       if (!item.IsKerning()) codes += static_cast<char>(item.code);
-  EXPECT_EQ(codes, "Zebu (Rho)");
-  EXPECT_EQ(ScriptedHost(*document).FindText(0, {.text = u"Zebu (Rho)"}).size(), 1u);
+  EXPECT_EQ(codes, "ZEBU (RHO)");
+  EXPECT_EQ(ScriptedHost(*document).FindText(0, {.text = u"ZEBU (RHO)"}).size(), 1u);
+}
+
+// The Latin word in brackets then belongs to the new one, and runs to the right with it.
+TEST(TextTool, BracketsTurnRoundWhenTheWordBesideThemRunsTheOtherWay) {
+  const test::TestDocument document(PageOfBothDirections("cde \\(API\\) fghi jklm", "<28><0028><29><0029>"));
+  {
+    ScriptedHost host(*document);
+    host.ChooseTextTool();
+    host.Click(0, {118, 503}, 0, 2);
+    host.Type(u"ZEBU");
+    host.Commit();
+  }
+  std::vector<ShownGlyph> glyphs = ReopenedPage(*document).Glyphs();
+  std::ranges::sort(glyphs, {}, [](const ShownGlyph& glyph) { return glyph.at.x; });
+  std::u16string shown;
+  for (const ShownGlyph& glyph : glyphs)
+    if (glyph.letter < 0x80 && glyph.letter != u' ') shown += static_cast<char16_t>(glyph.letter);
+  EXPECT_EQ(shown, u"ZEBU(API)");
 }
 
 TEST(TextTool, RewrittenMarksStayWithTheirLetters) {

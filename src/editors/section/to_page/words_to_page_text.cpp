@@ -340,8 +340,14 @@ bool Converter::ConvertSectionToObjects(Section& section, TextBoxBlock& layout, 
                                         bool set_plate) {
   Words words = section.GetWords(/*selected_only=*/false, /*in_page_order=*/true);
   std::erase_if(words, [](const CJXQPVT_Word& word) { return !editors::HasOwnGlyph(word); });
-  for (CJXQPVT_Word& word : words)
+  for (CJXQPVT_Word& word : words) {
+    // A bracket of the page turns round when the words beside it now run the other way.
+    const editors::PageGlyph* const glyph = section.GetPageGlyphs().Find(word);
+    if (glyph && glyph->opened.right_to_left != word.right_to_left &&
+        MirroredChar(word.code_point) != word.code_point)
+      word.props.char_code = pdf::kNoCharCode;
     if (IsNamedAsOtherBracket(word, fonts_)) word.props.style_flags |= word_style::kOtherText;
+  }
   return WordsToPageObjects(section, words, layout, objects, set_plate);
 }
 
