@@ -146,12 +146,13 @@ bool HasMoreText(std::u16string_view text, std::span<const CJXQPVT_Word> shown) 
   return all.size() > letters.size() && all.starts_with(letters);
 }
 
-// A gap in a line, as behind the label of an item, parts no lines.
+// Neither a gap in a line, as behind the label of an item, parts lines, nor a mark that goes back to its
+// letter.
 void JoinRows(std::vector<TextBoxLine>& lines) {
   std::vector<TextBoxLine> rows;
   for (TextBoxLine& line : lines) {
-    const bool continues = !rows.empty() && pdf::ShareRow(rows.back().rect, line.rect) &&
-                           line.rect.left > rows.back().rect.right;
+    const bool continues =
+        !rows.empty() && pdf::ShareRow(rows.back().rect, line.rect) && line.rect.left > rows.back().rect.left;
     if (!continues) {
       rows.push_back(std::move(line));
       continue;
