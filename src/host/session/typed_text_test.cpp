@@ -423,7 +423,7 @@ TEST(TypedText, TallerLettersOfAnotherFontMoveNoFormAndStandOnItsRules) {
     }
     EXPECT_NEAR(heights[u'_'], 500, 0.1);
     EXPECT_NEAR(heights[u'S'], 482, 0.1);
-    EXPECT_NEAR(heights[name[0]], 502, 1);
+    EXPECT_NEAR(heights[name[0]], 502, 1.5) << "whichever font is installed";
   }
 }
 

@@ -181,7 +181,7 @@ TEST(Looks, OfFieldsAreNewIfTheirFormAsksForThem) {
   } cases[] = {{"true", "(new)", kRed},
                {"false", "(new)", kBlue},
                {"true", "<FEFF6771>", kRed},        // no font of the document shows it
-               {"true", "<FEFFD808DC00>", kBlue}};  // none at all does
+               {"true", "<FEFFD83FDFFD>", kBlue}};  // none at all does
   for (const auto& [needs, value, color] : cases) {
     SCOPED_TRACE(std::string(needs) + value);
     AnnotatedSheet sheet(
