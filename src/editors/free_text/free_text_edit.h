@@ -110,6 +110,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   // Repaints all of the page for callouts, whose line may lie anywhere.
   void Repaint(const CJXQ_FloatRect& area) const;
   void KeepBaseline();
+  void KeepTextOnPage();
   void WriteRect();
   void MakeRoomForLetters(const Objects& letters);
   void WriteAppearance(const Words& words);
@@ -126,7 +127,12 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   struct FirstLetter {
     float size, baseline, line_height;
   };
-  std::optional<FirstLetter> first_letter_;            // as the latest event left it
+  std::optional<FirstLetter> first_letter_;  // as the latest event left it
+  float text_height_ = 0;                    // likewise
+  struct Rise {
+    float top, by;  // where the plate stands since
+  };
+  std::vector<Rise> rises_;                            // over the foot of the page
   std::optional<pdf::FreeTextColors> colors_;          // else the annotation's entries tell them
   std::unique_ptr<CJXQPDF_Dictionary> first_entries_;  // before anything was written
   std::vector<CJXQ_PointF> first_line_;

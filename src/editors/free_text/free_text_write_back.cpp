@@ -86,6 +86,7 @@ Note::TextState Note::GetTextState() {
 void Note::RememberText() {
   opened_text_ = GetTextState();
   KeepBaseline();
+  text_height_ = GetContentRect().Height();
   is_stale_ = false;
 }
 
@@ -151,8 +152,32 @@ void Note::KeepBaseline() {
   SetRect(FrameAround(GetContentRect()), /*notify=*/false);
 }
 
+// What is typed near the foot of the page would go on below it. The note rises until its text fits, and sinks
+// back when that gets shorter.
+void Note::KeepTextOnPage() {
+  constexpr float kSame = 0.01f;
+  const CJXQ_FloatRect content = GetContentRect(), text = insets_.Around(content);
+  const float height_before = std::exchange(text_height_, content.Height());
+  if (!GetPDFPage() || std::abs(text_height_ - height_before) < kSame) return;
+  CJXQ_FloatRect plate = GetEdit().GetPlateRect();
+  const auto present =
+      std::ranges::find_if(rises_, [&](const Rise& rise) { return std::abs(rise.top - plate.top) < kSame; });
+  const float risen = present == rises_.end() ? 0 : present->by;
+  if (present != rises_.end()) rises_.erase(present);
+  const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
+  const float room_above = std::max(page.top - text.top + risen, 0.0f);
+  const float rise = std::clamp(page.bottom - text.bottom + risen, 0.0f, room_above), by = rise - risen;
+  if (rise > 0) rises_.push_back({plate.top + by, rise});
+  if (std::abs(by) < kSame) return;
+  if (first_letter_) first_letter_->baseline += by;
+  plate.Translate(0, by);
+  SetPlateRect(plate, /*refresh=*/true);
+  SetRect(FrameAround(GetContentRect()), /*notify=*/false);
+}
+
 void Note::StoreChanges(ChangedBy by) {
   KeepBaseline();
+  KeepTextOnPage();
   SetFlag(editors::section_flag::kEmpty, HasLostText());
   if (by == ChangedBy::UndoItem) {
     is_stale_ = true;

@@ -1198,6 +1198,25 @@ TEST(FreeTextNotes, AnswersStandOnOneLineWhateverFontStandsInForTheirLetters) {
   }
 }
 
+// People begin a remark wherever there is room, and don't know yet how long it will be.
+TEST(FreeTextNotes, LinesForWhichThereIsNoRoomBelowRaiseTheirNote) {
+  for (const int rotate : {0, 90}) {
+    for (const int tool : {kTextBox, kCallout, kTypewriter}) {
+      SCOPED_TRACE(testing::Message() << "tool " << tool << " turned " << rotate);
+      NoteSession session(rotate);
+      const auto box = [&] { return AnnotGetInnerRect(*session.Last()->GetPDFAnnot()); };
+      session.Begin(tool, rotate ? CJXQ_PointF{360, 200} : CJXQ_PointF{200, 40}, u"Bring");
+      const CJXQ_FloatRect first = box();
+      const std::u16string more = u"\nwarm\ngloves\nand\na lamp";
+      session.host.Type(more);
+      for (const CJXQPDF_TextObject* const text : session.ShownText())
+        EXPECT_TRUE(CJXQ_FloatRect::FromCorners(0, 0, 400, 600).ContainsRect(text->GetPaintedBox()));
+      for (size_t i = 0; i < more.size(); ++i) session.host.Press(pdf::key::kBackSpace);
+      ExpectNear({box().left, box().top}, {first.left, first.top});
+    }
+  }
+}
+
 // One digit in each box, as on the forms of banks.
 TEST(FreeTextNotes, AnAnswerCloseBesideAnotherIsOneOfItsOwn) {
   NoteSession session;
