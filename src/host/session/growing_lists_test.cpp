@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <map>
+
+#include "base/ascii.h"
 #include "editors/manager/format_state.h"
 #include "host/session/scripted_host.h"
 #include "pdf/form/controls/keys.h"
@@ -534,6 +538,28 @@ TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
     const std::u16string text = ReopenedPage(*saved).Text();
     EXPECT_NE(text.find(u"Zebu"), text.npos);
     EXPECT_EQ(text.find(u"3.Zebu") != text.npos, c.has_number);
+  }
+}
+
+TEST(NewLists, HaveAllTheirLinesBehindTheirLabels) {
+  const int kBullets = 2, kNumbers = 13;
+  for (const int kind : {kBullets, kNumbers}) {
+    SCOPED_TRACE(kind);
+    test::PdfBuilder pdf;
+    pdf.AddPage("", "/MediaBox[0 0 400 600]");
+    test::TestDocument document(pdf.Build());
+    host::ScriptedHost host(*document);
+    host::ChooseContentTool(host, host::ContentTool::NewText);
+    host.Click(0, {150, 500});
+    ASSERT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = kind}));
+    const std::u16string item = u"zebus graze over the hills and far away in the sun";
+    host.Type(item + u"\n" + item);
+    host::SetContentEditing(host, false);
+    std::map<int, float> starts;  // of the words in each line, by its height
+    for (const ShownGlyph& glyph : test::GlyphsOf(*host.OpenPage(0).PageViewGetPDFPage()))
+      if (base::IsAsciiLower(glyph.letter)) starts.emplace(std::lround(-glyph.at.y), glyph.at.x);
+    ASSERT_EQ(starts.size(), 4);
+    for (const auto& [line, start] : starts) EXPECT_NEAR(start, starts.begin()->second, 0.1f);
   }
 }
 

@@ -121,10 +121,11 @@ void CJXQ_Edit::FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label
       std::max(text.x - start - WidthInFonts(std::span(words).first(label)), kLeastGap * text.font_size);
   words.resize(label + 1);
   CJXQPVT_WordProps& props = words.back().props;
+  const uint32_t of_chosen_label = props.style_flags & pdf::word_style::kListLabel;
   props = pdf::LookOf(text.props);
   props.extra_advance = 0;  // for the width of the blank itself
   props.extra_advance = std::max(gap - WidthInFonts(std::span(words).last(1)), 0.0f);
-  props.style_flags |= pdf::word_style::kFixedWidth;
+  props.style_flags |= pdf::word_style::kFixedWidth | of_chosen_label;
 }
 
 // Returns the spacing with which a line stands as far below another one as the model does. Bullets of another
