@@ -59,8 +59,8 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind, int number, const CJXQP
   CJXQPVT_WordProps props = first  ? pdf::LookOf(first->props)
                             : look ? pdf::LookOf(*look)
                                    : CJXQPVT_WordProps{.font_size = kUsualSize};
+  const int text_font = props.font_index;
   if (is_bullet) {
-    const int text_font = props.font_index;
     const pdf::FontPtr symbols = fonts->GetSymbolFont();
     props.font_index = symbols ? fonts->GetOrAddFont(symbols) : -1;
     const auto is_shown = [&](char16_t sign) {
@@ -98,6 +98,7 @@ float CJXQ_Edit::InsertLabel(int section, int list_kind, int number, const CJXQP
     at = text_.InsertWord(at, {.character = unit, .charset = pdf::FontCharset::kAnsi, .props = &props});
   }
   if (has_blank && gap > 0) {
+    if (text_font >= 0) props.font_index = text_font;
     props.char_code = pdf::kNoCharCode;
     props.extra_advance = gap;
     props.style_flags |= pdf::word_style::kFixedWidth;

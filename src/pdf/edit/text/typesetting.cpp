@@ -282,6 +282,10 @@ CJXQPVT_LineHeight CTypeset::MeasureHeight(int begin, int end, bool is_last) con
   for (int i = begin; i <= end; ++i) {
     const CJXQPVT_WordInfo& word = section_.words[i];
     if (word.character == kInvisibleSpace && !is_last) continue;
+    // The font of bullets is taller than that of their text.
+    const bool is_label = word.props && word.props->HasStyle(pdf::word_style::kListLabel);
+    const CJXQPVT_WordProps* const next = is_label && i < end ? section_.words[i + 1].props.get() : nullptr;
+    if (next && word.character != u' ' && word.props->font_size <= next->font_size) continue;
     const pdf::LineMetrics metrics = text_.GetWordMetrics(section_, i, /*ignore_script=*/true);
     height.ascent = std::max(height.ascent, metrics.ascent);
     height.descent = std::min(height.descent, metrics.descent);
