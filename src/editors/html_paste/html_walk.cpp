@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
+#include "base/roman_numerals.h"
 
 namespace editors {
 namespace {
@@ -74,9 +75,25 @@ bool IsNoText(GumboTag tag) {
   }
 }
 
-// `marker` is what an item of a list has before its text.
+// Returns what the item with that number has before its text.
+std::u16string MarkerOf(char kind, int64_t number) {
+  if (kind == 0) return {};
+  if (kind == '*') return u"\u2022 ";
+  const base::Case letters = base::IsAsciiUpper(kind) ? base::Case::Upper : base::Case::Lower;
+  constexpr int kLetters = 26, kMostRoman = 3999;
+  std::u16string marker;
+  if ((kind == 'i' || kind == 'I') && number <= kMostRoman) marker = base::RomanNumeral(number, letters);
+  if (kind == 'a' || kind == 'A') {
+    for (int64_t left = number; left > 0; left = (left - 1) / kLetters)
+      marker.insert(marker.begin(), static_cast<char16_t>(kind + (left - 1) % kLetters));
+  }
+  if (marker.empty()) marker = CJXQ_WideString::FromLatin1(std::to_string(number));
+  return marker + u". ";
+}
+
+// `number` is that of an item, if it is in a list.
 void WalkElement(const StyleSheet& sheet, const GumboElement& element, const ElementStyle& parent,
-                 std::u16string_view marker, TextFlow& flow, HtmlListener& listener) {
+                 std::optional<int64_t> number, TextFlow& flow, HtmlListener& listener) {
   if (IsNoText(element.tag)) return;
   if (element.tag == GUMBO_TAG_BR) return flow.BreakLine();
   if (element.tag == GUMBO_TAG_IMG) {
@@ -90,14 +107,14 @@ void WalkElement(const StyleSheet& sheet, const GumboElement& element, const Ele
     flow.EndLine();
     flow.SetIndent(BlanksBefore(style));
   }
-  if (style.has_list_markers && !marker.empty()) flow.SetMarker(marker);
+  if (number) flow.SetMarker(MarkerOf(style.list_marker, *number));
   if (element.tag != GUMBO_TAG_TABLE || !listener.OnTable(element))
     WalkContent(sheet, element, style, flow, listener);
   if (has_own_lines) {
     flow.EndLine();
     flow.SetIndent(0);
   }
-  if (!marker.empty()) flow.SetMarker({});  // the item may have no text
+  if (number) flow.SetMarker({});  // the item may have no text
   if (element.tag == GUMBO_TAG_TD || element.tag == GUMBO_TAG_TH) flow.Blank(parent);
 }
 
@@ -111,20 +128,23 @@ const GumboElement* AsElement(const GumboNode& node) {
 
 void WalkContent(const StyleSheet& sheet, const GumboElement& element, const ElementStyle& style,
                  TextFlow& flow, HtmlListener& listener) {
-  const std::string_view start = GetAttribute(element, "start");
-  int64_t number = start.empty() ? 1 : base::ToIntClamped(ReadNumber(start));
-  const auto marker_of = [&](const GumboElement& child) -> CJXQ_WideString {
-    if (child.tag != GUMBO_TAG_LI) return {};
-    if (element.tag == GUMBO_TAG_UL) return u"\u2022 ";
-    if (element.tag != GUMBO_TAG_OL) return {};
-    return CJXQ_WideString::FromLatin1(std::to_string(number++) + ". ");
+  int64_t next_number = 1;
+  const auto read_number = [&](std::string_view value) {
+    if (!value.empty()) next_number = base::ToIntClamped(ReadNumber(value));
+  };
+  read_number(GetAttribute(element, "start"));
+  const auto number_of = [&](const GumboElement& child) -> std::optional<int64_t> {
+    const bool is_list = element.tag == GUMBO_TAG_UL || element.tag == GUMBO_TAG_OL;
+    if (!is_list || child.tag != GUMBO_TAG_LI) return std::nullopt;
+    read_number(GetAttribute(child, "value"));
+    return next_number++;
   };
   ForEachChild(element, [&](const GumboNode& child) {
     if (child.type == GUMBO_NODE_TEXT || child.type == GUMBO_NODE_WHITESPACE ||
         child.type == GUMBO_NODE_CDATA) {
       flow.Text(style, child.v.text.text);
     } else if (const GumboElement* const inner = AsElement(child)) {
-      WalkElement(sheet, *inner, style, marker_of(*inner), flow, listener);
+      WalkElement(sheet, *inner, style, number_of(*inner), flow, listener);
     }
   });
 }

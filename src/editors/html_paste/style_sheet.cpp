@@ -16,8 +16,15 @@ struct PropertyRow {
 };
 
 void SetBackground(std::string_view value, ElementStyle& style) { style.background = ParseBackground(value); }
+// The value may also tell where the marker stands, or that it is no picture.
 void SetListStyle(std::string_view value, ElementStyle& style) {
-  style.has_list_markers = !value.starts_with("none");
+  constexpr std::pair<std::string_view, char> kMarkers[] = {
+      {"decimal", '1'},     {"lower-alpha", 'a'}, {"lower-latin", 'a'}, {"upper-alpha", 'A'},
+      {"upper-latin", 'A'}, {"lower-roman", 'i'}, {"upper-roman", 'I'}, {"disc", '*'},
+      {"circle", '*'},      {"square", '*'},      {"none", 0}};
+  const auto marker =
+      std::ranges::find_if(kMarkers, [&](const auto& known) { return base::Contains(value, known.first); });
+  if (marker != std::end(kMarkers)) style.list_marker = marker->second;
 }
 
 constexpr PropertyRow kProperties[] = {
@@ -181,11 +188,13 @@ ElementStyle StyleSheet::StyleOf(const GumboElement& element, const ElementStyle
   ElementStyle style{.run = parent.run,
                      .blanks = parent.blanks,
                      .tab_interval = parent.tab_interval,
-                     .has_list_markers = parent.has_list_markers,
+                     .list_marker = parent.list_marker,
                      .parent_font_size = parent.run.font_size};
   ApplyTag(element.tag, style.run);
   if (element.tag == GUMBO_TAG_PRE) style.blanks = Blanks::Layout;
-  if (element.tag == GUMBO_TAG_UL || element.tag == GUMBO_TAG_OL) style.has_list_markers = true;
+  if (element.tag == GUMBO_TAG_UL) style.list_marker = '*';
+  if (element.tag == GUMBO_TAG_OL) style.list_marker = '1';
+  const bool is_of_list = element.tag == GUMBO_TAG_OL || element.tag == GUMBO_TAG_LI;
 
   std::string_view classes;
   for (unsigned i = 0; i < element.attributes.length; ++i) {
@@ -198,6 +207,8 @@ ElementStyle StyleSheet::StyleOf(const GumboElement& element, const ElementStyle
       style.para_align = ParseParaAlign(value);
     } else if (name == "valign" && !value.empty()) {
       style.v_align = ParseVAlign(value);
+    } else if (is_of_list && name == "type" && value.size() == 1 && base::Contains("1aAiI", value)) {
+      style.list_marker = value[0];
     } else if (name == "bgcolor") {
       style.background = ParseBackground(value);
     } else if (element.tag == GUMBO_TAG_FONT && name == "color") {

@@ -26,7 +26,9 @@ struct ElementStyle {
   HtmlRun run;
   Blanks blanks = Blanks::Collapse;
   float tab_interval = 10;
-  bool has_list_markers = true;
+  // What the items of lists begin with: '1', 'a', 'A', 'i' and 'I' are counted on, '*' is a bullet, 0
+  // nothing.
+  char list_marker = '*';
 
   std::optional<uint32_t> background = {};
   std::optional<HtmlHAlign> h_align = {};
