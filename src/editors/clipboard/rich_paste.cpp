@@ -58,7 +58,7 @@ CJXQPVT_WordProps PropsOf(const HtmlRun& run, std::optional<uint32_t> ground, co
   props.style_flags =
       (highlight ? word_style::kHighlight : 0) | (run.underline ? word_style::kUnderline : 0) |
       (run.line_through ? word_style::kStrikeOut : 0) | (run.bold ? word_style::kSyntheticBold : 0) |
-      (run.italic ? word_style::kSyntheticItalic : 0);
+      (run.italic ? word_style::kSyntheticItalic : 0) | (run.is_label ? word_style::kListLabel : 0);
   pdf::ApplySyntheticItalic(props, run.italic);
   return props;
 }

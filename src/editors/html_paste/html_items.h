@@ -49,6 +49,7 @@ struct HtmlRun {
   bool superscript = false, subscript = false;
   float kerning = 0;
   HtmlTextTransform text_transform = HtmlTextTransform::None;
+  bool is_label = false;  // the bullet or number of an item, which no text has
   std::u16string text = {};
 
   bool operator==(const HtmlRun&) const = default;

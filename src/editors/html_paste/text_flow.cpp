@@ -43,10 +43,14 @@ void TextFlow::Put(const HtmlRun& style, std::string_view utf8) {
   std::u16string lead(breaks_, u'\n');
   breaks_ = 0;
   if (std::exchange(paragraph_begins_, false)) lead.append(static_cast<size_t>(indent_), u' ');
-  lead += std::exchange(marker_, {});
   if (!lead.empty()) {
     runs_.push_back(style);
     runs_.back().text = std::move(lead);
+  }
+  if (!marker_.empty()) {
+    runs_.push_back(style);
+    runs_.back().is_label = true;
+    runs_.back().text = std::exchange(marker_, {});
   }
   if (blank_) runs_.push_back(*blank_);
   if (blank_of_last_run_ && !runs_.empty()) runs_.back().text += u' ';

@@ -195,6 +195,14 @@ bool CJXQ_Edit::InsertWords(const std::vector<CJXQPVT_Word>& words, bool undo) {
   if (!IsReady() || IsOverflow()) return false;
   const bool is_return = words.size() == 1 && pdf::IsBreakUnit(words[0].character);
   if (is_return && IsAtEmptyItem()) return LeaveList();
+  std::u16string label;
+  for (const CJXQPVT_Word& word : words) {
+    if (!word.props.HasStyle(pdf::word_style::kListLabel)) break;
+    label += word.character;
+  }
+  if (const Range range = SelectionOrCaret(); range.begin.word >= 0 && !label.empty())
+    return InsertItems(range, label.substr(0, label.find(u' ')),
+                       {words.begin() + static_cast<int>(label.size()), words.end()});
   const std::optional<OfferedLabel> offer = offered_label_;
   const auto insert = [&](const Place& at) { return InsertRecords(at, words); };
   const auto done =

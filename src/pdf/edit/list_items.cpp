@@ -257,6 +257,41 @@ void CJXQ_Edit::PreferTypedLabel(const OfferedLabel& offer) {
   SetCaretByIndex(caret);
 }
 
+// Behind a label, or other words, an item that is pasted gives up its own label. The next ones go on with the
+// list that they are in now, and so do those below.
+bool CJXQ_Edit::InsertItems(const Range& range, std::u16string_view label,
+                            const std::vector<CJXQPVT_Word>& items) {
+  BeginGroupUndo();
+  const auto done = Replace(
+      range, [&](const Place& at) { return InsertRecords(at, items); }, Fit::Shrink);
+  if (done) ReportReplacement(*done);
+  const Place end = caret_;
+  const int behind = text_.GetSectionEndPlace(end).word - end.word;
+  int item = range.begin.section;
+  const std::optional<ItemsBelow> below =
+      FindItemsBelow(end.section, {GetLabelBelow(item), GetItemLabel(item)});
+  for (int i = item + 1; i <= end.section && IsListItem(item); ++i) {
+    const Place begin{i, 0, -1};
+    const std::u16string old = GetItemLabel(i),
+                         text = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
+    if (pdf::LabelForm(old) != pdf::LabelForm(label)) continue;
+    const std::vector<CJXQPVT_Word> next = LabelForNewItem(text_.GetSectionEndPlace({item, 0, -1}));
+    if (next.empty()) break;
+    const size_t size = std::min(text.find_first_not_of(pdf::kLabelBlanks, old.size()), text.size());
+    Replace(
+        {begin, {i, 0, static_cast<int>(size) - 1}}, [&](const Place& at) { return InsertRecords(at, next); },
+        Fit::Grow);
+    item = i;
+  }
+  if (below && item > range.begin.section) Renumber(below->items, {GetLabelBelow(item), GetItemLabel(item)});
+  EndGroupUndo();
+  offered_label_.reset();
+  Place caret = text_.GetSectionEndPlace(end);
+  caret.word -= behind;
+  SetCaretByIndex(text_.WordPlaceToWordIndex(caret));
+  return done.has_value();
+}
+
 // The items that were counted on when the label was offered get their old numbers.
 void CJXQ_Edit::CountBack(int section, const std::optional<OfferedLabel>& offer, const CountedLabel& label) {
   const std::optional<ItemsBelow> below =
