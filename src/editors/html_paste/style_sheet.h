@@ -26,8 +26,7 @@ struct ElementStyle {
   HtmlRun run;
   Blanks blanks = Blanks::Collapse;
   float tab_interval = 10;
-  // What the items of lists begin with: '1', 'a', 'A', 'i' and 'I' are counted on, '*' is a bullet, 0
-  // nothing.
+  // What list items begin with: '1', 'a', 'A', 'i' and 'I' are counted on, '*' is a bullet, 0 nothing.
   char list_marker = '*';
 
   std::optional<uint32_t> background = {};

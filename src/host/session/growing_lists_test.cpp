@@ -2,9 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <cmath>
-#include <map>
-
 #include "base/ascii.h"
 #include "editors/manager/format_state.h"
 #include "host/session/scripted_host.h"
@@ -542,8 +539,8 @@ TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
 }
 
 TEST(NewLists, HaveAllTheirLinesBehindTheirLabels) {
-  const int kBullets = 2, kNumbers = 13;
-  for (const int kind : {kBullets, kNumbers}) {
+  const int kTyped = 0, kBullets = 2, kNumbers = 13;
+  for (const int kind : {kTyped, kBullets, kNumbers}) {
     SCOPED_TRACE(kind);
     test::PdfBuilder pdf;
     pdf.AddPage("", "/MediaBox[0 0 400 600]");
@@ -553,14 +550,32 @@ TEST(NewLists, HaveAllTheirLinesBehindTheirLabels) {
     host.Click(0, {150, 500});
     ASSERT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = kind}));
     const std::u16string item = u"zebus graze over the hills and far away in the sun";
-    host.Type(item + u"\n" + item);
+    host.Type(kind == kTyped ? u"1. " + item + u"\n2. " + item : item + u"\n" + item);
     host::SetContentEditing(host, false);
-    std::map<int, float> starts;  // of the words in each line, by its height
-    for (const ShownGlyph& glyph : test::GlyphsOf(*host.OpenPage(0).PageViewGetPDFPage()))
-      if (base::IsAsciiLower(glyph.letter)) starts.emplace(std::lround(-glyph.at.y), glyph.at.x);
+    std::vector<CJXQ_PointF> starts;  // of the words in each line
+    for (const ShownGlyph& glyph : test::GlyphsOf(*host.OpenPage(0).PageViewGetPDFPage())) {
+      const bool begins_line = starts.empty() || starts.back().y - glyph.at.y > 1;
+      if (base::IsAsciiLower(glyph.letter) && begins_line) starts.push_back(glyph.at);
+    }
     ASSERT_EQ(starts.size(), 4);
-    for (const auto& [line, start] : starts) EXPECT_NEAR(start, starts.begin()->second, 0.1f);
+    for (size_t i = 1; i < starts.size(); ++i) {
+      EXPECT_NEAR(starts[i].x, starts[0].x, 0.1f);
+      EXPECT_NEAR(starts[i - 1].y - starts[i].y, starts[2].y - starts[3].y, 0.1f);
+    }
   }
+}
+
+TEST_P(GrowingText, PastedItemsTakeTheNumbersOfTheirNewList) {
+  Open("BT /F 10 Tf 50 500 Td (1. Cows) Tj 0 -12 Td (2. Goats) Tj 0 -12 Td (3. Oxen) Tj ET");
+  host->Click(0, {65, 491});
+  host->Press(pdf::key::kEnd);
+  host->Type(u"\n");
+  host->clipboard_formats = {{"HTML Format", "<html><body><ol><li>Zebus<li>Gnus</ol></body></html>"}};
+  host->Press('V', pdf::kCtrlKey);
+  host->Type(u" too");
+  ASSERT_TRUE(host->Save(file));
+  const test::TestDocument saved(test::ReadFile(file));
+  EXPECT_EQ(ReopenedPage(*saved).Text(), u"1.Cows2.Goats3.Zebus4.Gnustoo5.Oxen");
 }
 
 TEST_P(GrowingLine, AndThoseBelowBecomeOneList) {

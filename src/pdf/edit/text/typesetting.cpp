@@ -100,6 +100,18 @@ float CTypeset::WidthOfLabel(Label kind) const {
   return width;
 }
 
+// "24. December" may as well begin a sentence. In new text, items begin a list or go on with one.
+bool CTypeset::IsItem() const {
+  if (text_.keeps_line_heights_ || FindTextBehindChosenLabel() > 0) return true;
+  if (index_ > 0 && CTypeset(text_, index_ - 1).FindTextOfItem() > 0) return true;
+  constexpr std::u16string_view kFirst = u"1aAi";
+  const auto sign_at = [&](int i) { return i < section_.WordCount() ? section_.words[i].character : u' '; };
+  const auto counts = [](char16_t sign) { return base::IsAsciiDigit(sign) || base::IsAsciiLetter(sign); };
+  const int begin = sign_at(0) == u'(';
+  return !counts(sign_at(begin)) ||
+         (kFirst.find(sign_at(begin)) != kFirst.npos && !counts(sign_at(begin + 1)));
+}
+
 // For a section with line properties; a new line takes those of the one before. It begins beside a drop cap
 // as far as that hangs down, then below it, and below the text of a list item.
 CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
@@ -120,8 +132,7 @@ CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
     };
     const size_t index = props.size();
     if (index == 1 && is_beside(index)) next.indent += width;
-    if (index == 1 && starts_left && (text_.keeps_line_heights_ || FindTextBehindChosenLabel() > 0))
-      next.indent += WidthOfLabel(Label::OrNumber);
+    if (index == 1 && starts_left && IsItem()) next.indent += WidthOfLabel(Label::OrNumber);
     if (index > 1 && is_beside(index - 1) && !is_beside(index)) next.indent = props[0].indent;
     props.push_back(next);
   }

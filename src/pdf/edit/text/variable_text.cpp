@@ -257,6 +257,8 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
   const bool takes_label = style.begins_below_label || typeset.FindTextBehindLabel() > at.word + 1;
   const float label =
       carry_lines && keeps_line_heights_ && !takes_label && info.sec_props ? typeset.WidthOfLabel() : 0;
+  // Below an item of new text, what comes next may have a label of its own.
+  const bool begins_anew = !keeps_line_heights_ && typeset.FindTextBehindLabel() > 0;
   AddSection(at.section + 1, std::move(info));
   CSection& added = *sections_[at.section + 1];
 
@@ -276,9 +278,11 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
     } else if (at.line >= 0 && at.line < std::ssize(lines)) {
       CJXQPVT_LineProps first = lines[std::max(at.line, 1)];
       // The items of lists begin with their label, which the new paragraph lacks.
-      first.indent = takes_label || kept == 0 ? lines[0].indent : std::max(first.indent, lines[0].indent);
+      first.indent =
+          takes_label || kept == 0 || begins_anew ? lines[0].indent : std::max(first.indent, lines[0].indent);
       added.line_props = {first};
-      added.line_props.insert(added.line_props.end(), lines.begin() + at.line + 1, lines.end());
+      if (!begins_anew)
+        added.line_props.insert(added.line_props.end(), lines.begin() + at.line + 1, lines.end());
     }
     if (!old->lines.empty()) {
       CJXQPVT_LineInfo line = old->lines.back();
@@ -298,6 +302,9 @@ void CJXQPDF_VariableText::ClearWords(const CJXQPVT_WordRange& range) {
     CSection& section = *sections_[i];
     const int from = i == begin.section ? begin.word : -1;
     const int to = i == end.section ? end.word : section.WordCount() - 1;
+    // Without its label, a paragraph of new text has all its lines at the left again.
+    const bool loses_label = !keeps_line_heights_ && from < 0 && CTypeset(*this, i).FindTextBehindLabel() > 0;
+    if (loses_label && section.line_props.size() > 1) section.line_props.resize(1);
     section.Erase(from, to);
   }
 }
