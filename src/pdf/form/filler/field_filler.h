@@ -66,6 +66,7 @@ class CFFL_FormFiller : public IPWL_Provider, public pdf::Removable {
   // Ends an edit: asks the scripts, stores the value, and calculates and formats what follows from it. A
   // refused value is replaced by the stored one. True in either case.
   bool CommitValue(CPDFSDK_ViewPage& view, pdf::EventFlags flags);
+  virtual bool HasUnsavedChange(CPDFSDK_ViewPage&) { return false; }
   bool ResetToDefault();
 
   // ---- What the scripts see and change ----
@@ -117,7 +118,6 @@ class CFFL_FormFiller : public IPWL_Provider, public pdf::Removable {
   // ---- What a type of field adds ----
   virtual std::unique_ptr<CPWL_Wnd> MakeWindow(const CPWL_CreateParams& params, CPDFSDK_ViewPage& view) = 0;
   virtual CPWL_CreateParams BuildCreateParams();
-  virtual bool HasUnsavedChange(CPDFSDK_ViewPage&) { return false; }
   virtual bool NeedsQuietSave(CPDFSDK_ViewPage&) { return false; }  // no scripts are asked
   // Stores the value, and no more: the scripts have run. `page_closes`: no page view may be made.
   virtual void StoreData(CPDFSDK_ViewPage&, bool /*page_closes*/) {}

@@ -122,6 +122,7 @@ class CFFL_IFormFiller final : public IPWL_Filler_Notify {
  private:
   using FieldValues = std::map<std::u16string, pdf::FieldValue>;  // by the fields' full names
 
+  bool HasOpenChoice() const;  // one that the list or combo box in use has not stored yet
   void RecordChanges();
   bool RestoreValues(const FieldValues& values);
   // Returns whether the widget is still there. A control whose widget has changed is made anew.

@@ -74,7 +74,18 @@ void CFFL_IFormFiller::RememberValue(const CJXQPDF_FormField& field) {
   if (!old_values_.contains(name)) old_values_[name] = pdf::ReadFieldValue(field);
 }
 
+bool CFFL_IFormFiller::HasOpenChoice() const {
+  CPDFSDK_Annot* const focus = environment_.EnvGetSDKDocument().GetFocusAnnot();
+  const CPDFSDK_Widget* const widget = focus ? focus->AsWidget() : nullptr;
+  CFFL_FormFiller* const filler = widget ? FindFiller(*widget) : nullptr;
+  const pdf::FieldType type = filler ? widget->GetFieldType() : pdf::FieldType::Unknown;
+  return (type == pdf::FieldType::ComboBox || type == pdf::FieldType::ListBox) && filler->IsValid() &&
+         filler->HasUnsavedChange(widget->GetPageView());
+}
+
+// What scripts have written while an option was chosen is undone with the choice.
 void CFFL_IFormFiller::RecordChanges() {
+  if (HasOpenChoice()) return;
   FieldValues before = std::exchange(old_values_, {}), after;
   CJXQPDF_InterForm& form = environment_.EnvGetSDKDocument().FormFillGetOrCreateInterForm().GetInterForm();
   std::erase_if(before, [&](const auto& old) {

@@ -97,4 +97,22 @@ TEST(ValueUndo, LeavesTheFieldAsItWas) {
   }
 }
 
+TEST(ValueUndo, TakesBackWhatAChoiceHasWrittenElsewhere) {
+  for (const char* const flags : {"0", "131072"}) {
+    SCOPED_TRACE(flags);
+    UndoingSession session(FormWithTotals(
+        "/FT/Ch/Opt[(ash)(elm)]/AA<</K<</S/JavaScript/JS(key)>>>>/Ff " + std::string(flags), 1));
+    CPDFSDK_ViewPage& view = session.Open(0);
+    session.scripts[u"key"] = [&](const pdf::ScriptEvent&) {
+      session.Field(u"total0")->FormFieldSetValue(u"leaves", pdf::Notify::Yes);
+    };
+    session.sdk().FormFillEnvSetFocusAnnot(session.Widget(u"f"));
+    view.OnKeyDown(pdf::key::kDown, 0);
+    session.sdk().KillFocusAnnot();
+    EXPECT_EQ(session.Value(u"total0"), u"leaves");
+    EXPECT_TRUE(session.changes.back()->Undo());
+    EXPECT_EQ(session.Value(u"f") + session.Value(u"total0"), u"");
+  }
+}
+
 }  // namespace
