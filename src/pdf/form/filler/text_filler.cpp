@@ -13,6 +13,20 @@ using pdf::Trigger;
 
 namespace edit_style = pdf::edit_style;
 
+namespace {
+
+// Files break lines with CR, LF or both; the control with both.
+std::u16string WithPlainBreaks(std::u16string_view text) {
+  std::u16string plain;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == u'\r' && i + 1 < text.size() && text[i + 1] == u'\n') continue;
+    plain += text[i] == u'\r' ? u'\n' : text[i];
+  }
+  return plain;
+}
+
+}  // namespace
+
 // ---- Text in a field ----
 
 pdf::TypedFieldFiller::TypedFieldFiller(CPDFDoc_Environment& environment, CPDFSDK_Widget& widget)
@@ -36,9 +50,10 @@ CPWL_Wnd* pdf::TypedFieldFiller::RebuildWindow(CPDFSDK_ViewPage& view, bool keep
   CPWL_Wnd* const old = FindWindow(&view);
   const bool had_focus = old && old->IsOnKeyboardPath(old);
   const ControlState state = old ? old->GetAppearanceState() : ControlState::Normal;
-  int start = -1, end = -1;
-  const bool is_selected =
-      GetEditSelection(view, start, end) && start == 0 && end > 0 && end == GetEditCharCount(view);
+  const CPWL_Edit* const old_edit = GetEditWindow(view);
+  const CJXQ_Edit::IndexRange selection = old_edit ? old_edit->GetSel() : CJXQ_Edit::IndexRange();
+  const int old_count = GetEditCharCount(view);
+  const std::u16string old_text = WithPlainBreaks(GetEditText(view));
   if (keep_typed_value) KeepState(view);
   DropWindow(view);
   CPWL_Wnd* const window = GetWindow(view);
@@ -46,7 +61,15 @@ CPWL_Wnd* pdf::TypedFieldFiller::RebuildWindow(CPDFSDK_ViewPage& view, bool keep
   if (keep_typed_value) RestoreKeptState(view);
   window->SetAppearanceState(state);
   if (had_focus) window->SetFocus();
-  if (is_selected && !keep_typed_value) SetEditSelection(0, -1);  // it is still to be typed over
+  if (keep_typed_value || !old_edit) return window;
+  // The caret stays between the same letters, and what was selected is still to be typed over.
+  const std::u16string text = WithPlainBreaks(GetEditText(view));
+  const auto follow = [&](int place) {
+    if (place <= 0 && old_count > 0) return place;
+    const bool is_same_behind = text.ends_with(old_text.substr(std::min<size_t>(place, old_text.size())));
+    return is_same_behind ? GetEditCharCount(view) - old_count + place : place;
+  };
+  SetEditSelection(follow(selection.begin), follow(selection.end));
   return window;
 }
 
@@ -110,20 +133,6 @@ bool pdf::IsDateField(const CPDFSDK_Widget& widget) {
 }
 
 // ---- Text fields ----
-
-namespace {
-
-// Files break lines with CR, LF or both; the control with both.
-std::u16string WithPlainBreaks(std::u16string_view text) {
-  std::u16string plain;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] == u'\r' && i + 1 < text.size() && text[i + 1] == u'\n') continue;
-    plain += text[i] == u'\r' ? u'\n' : text[i];
-  }
-  return plain;
-}
-
-}  // namespace
 
 CPWL_CreateParams CFFL_TextField::BuildCreateParams() {
   CPWL_CreateParams params = TypedFieldFiller::BuildCreateParams();

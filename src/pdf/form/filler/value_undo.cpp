@@ -140,7 +140,8 @@ bool CFFL_IFormFiller::RestoreValues(const FieldValues& values) {
       if (filler->IsValid() && !pdf::IsButton(widget->GetFieldType())) {
         filler->RebuildWindow(widget->GetPageView(), /*keep_typed_value=*/false);
         const int end = filler->GetEditCharCount(widget->GetPageView());
-        if (!filler->HasEditSelection()) filler->SetEditSelection(end, end);  // the user may type on
+        // The user may type on. What has just been recorded leaves the caret where it is.
+        if (has_changed && !filler->HasEditSelection()) filler->SetEditSelection(end, end);
       } else {
         filler->DropWindow(widget->GetPageView());
       }

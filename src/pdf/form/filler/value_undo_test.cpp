@@ -115,4 +115,38 @@ TEST(ValueUndo, TakesBackWhatAChoiceHasWrittenElsewhere) {
   }
 }
 
+TEST(ValueUndo, AClickIntoTheOtherPlaceOfAFieldSetsTheCaretThere) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier>>");
+  const std::string widget = "<</Subtype/Widget/Rect[10 ";
+  const std::string places = pdf.Add(widget + "10 110 30]>>") + " " + pdf.Add(widget + "50 110 70]>>");
+  const std::string field = pdf.Add("<</T(f)/FT/Tx/V(abcd)/DA(/F 10 Tf)/Kids[" + places + "]>>");
+  pdf.AddPage("", "/Annots[" + places + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]/DR<</Font<</F " + font + ">>>>>>");
+  const std::string file = pdf.Build();
+  constexpr struct {
+    int key;  // in the first place
+    float x;  // of the click into the second
+    const char16_t* value;
+  } kCases[] = {{pdf::key::kEnd, 11, u"yabcdx"},  {pdf::key::kEnd, 24, u"abycdx"},
+                {pdf::key::kEnd, 90, u"abcdxy"},  {pdf::key::kHome, 11, u"yxabcd"},
+                {pdf::key::kHome, 24, u"xabycd"}, {pdf::key::kHome, 90, u"xabcdy"}};
+  for (const auto& c : kCases) {
+    UndoingSession session(file);
+    CPDFSDK_ViewPage& view = session.Open(0);
+    const auto click = [&](CJXQ_PointF at) {
+      view.OnMouseMove(at, 0);
+      view.OnLButtonDown(at, 0);
+      view.OnLButtonUp(at, 0);
+    };
+    click({50, 20});
+    view.OnKeyDown(c.key, 0);
+    view.OnChar(U'x', 0);
+    click({c.x, 60});
+    view.OnChar(U'y', 0);
+    session.sdk().KillFocusAnnot();
+    EXPECT_EQ(session.Value(u"f"), c.value);
+  }
+}
+
 }  // namespace
