@@ -88,6 +88,12 @@ bool SetValue(CJXQPDF_FormField& field, const Texts& texts) {
   return field.FormFieldSetValue(texts[0], pdf::Notify::Yes);
 }
 
+// Forms have values that they would refuse, such as a list that shows "Please choose". They may keep them.
+bool HasValue(const CJXQPDF_FormField& field, const Texts& texts) {
+  const Texts stored = StoredValue(field);
+  return texts == (stored.empty() ? Texts{u""} : stored);
+}
+
 void FillXfaField(xfa::ReadForm& form, const std::string& path, const std::string& name, const Json& value) {
   CXFA_Node* const field = form.FindField(CJXQ_WideString::FromUTF8(name));
   if (!field) throw Failure(path + ": has no field \"" + name + "\"");
@@ -118,13 +124,15 @@ void RunFill(const Arguments& arguments) {
     }
     CJXQPDF_FormField* const field = form.GetFieldByName(CJXQ_WideString::FromUTF8(name));
     if (!field) FailForField(host, name, arguments.Operands()[0] + ": has no field \"" + name + "\"");
+    Texts texts;
     try {
+      texts = TextsOf(value);
       host.FillField(field->FormFieldGetFullName(), [&] {
-        if (!SetValue(*field, TextsOf(value)))
+        if (!SetValue(*field, texts))
           std::fprintf(stderr, "pdfhost: field \"%s\": its script refuses the value\n", name.c_str());
       });
     } catch (const Failure& failure) {
-      throw Failure("field \"" + name + "\": " + failure.what());
+      if (!HasValue(*field, texts)) throw Failure("field \"" + name + "\": " + failure.what());
     }
   }
   SaveOutput(host, opened, arguments.Operands()[2]);

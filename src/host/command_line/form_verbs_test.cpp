@@ -128,6 +128,28 @@ TEST(FormVerbs, BadValuesLeaveNoFile) {
   }
 }
 
+TEST(FormVerbs, FillTakesWhatTheFormHasAlready) {
+  test::PdfBuilder pdf;
+  const std::string widget = "<</Subtype/Widget/DA(/F 9 Tf)/Rect[10 10 90 30]";
+  const std::string fields = pdf.Add(widget + "/T(tree)/FT/Ch/Ff 131072/Opt[(ash)(elm)]/V(Please choose)>>") +
+                             " " + pdf.Add(widget + "/T(code)/FT/Tx/MaxLen 3/V(12345)>>") + " " +
+                             pdf.Add(widget + "/T(print)/FT/Btn/Ff 65536>>");
+  pdf.AddPage("", "/Annots[" + fields + "]");
+  pdf.AddToCatalog("/AcroForm<</Fields[" + fields + "]>>");
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"), pdf.Build());
+  const std::pair<const char*, int> cases[] = {
+      {R"({"tree": "Please choose", "code": "12345", "print": ""})", 0},
+      {R"({"tree": "Choose"})", 1},
+      {R"({"code": "1234"})", 1}};
+  for (const auto& [values, status] : cases) {
+    test::WriteFile(folder.Path("values"), values);
+    const test::CommandResult result = test::RunCommand(
+        "cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") + " fill form.pdf values out.pdf 2>&1");
+    EXPECT_EQ(result.status, status) << values << result.output;
+  }
+}
+
 TEST(FormVerbs, TellThatADocumentDoesNotPermitTyping) {
   const test::ScratchFolder folder;
   test::WriteFile(folder.Path("form.pdf"), Form());
