@@ -87,7 +87,7 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
        {},
        click_a + type("new"),
        {{"r[0].x[0]", ""}, {"r[1].x[0]", "new"}}},
-      {"the total after a deleted row, also when that is undone",
+      {"the total when a deleted row is back",
        "<field name='a'" + size + button + Script("_r.removeInstance(1);") +
            "</event></field><field name='d'" + size + button + Script("c.rawValue = b.rawValue;") +
            "</event></field><subform name='r' layout='tb'><occur initial='2' max='-1'/><field name='x'" +
@@ -96,7 +96,7 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
            "</field>",
        {},
        click_a + "{\"do\": \"undo\"}\n" + R"({"do": "click", "field": "f[0].d[0]"})" + "\n",
-       {{"c[0]", "2"}}},
+       {{"c[0]", "4"}}},
       {"a tick that leads to a PDF field",
        checked + box("1") + "<event activity='click'>" + Script("xfa.host.setFocus('b');") +
            "</event></field>",

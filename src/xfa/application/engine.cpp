@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <tuple>
 
 #include "base/scope_exit.h"
 #include "base/text/unicode_properties.h"
@@ -465,44 +466,35 @@ FormDocument::FieldValues FormDocument::ReadValues() const {
 void FormDocument::ChangeValue(const std::function<void()>& change) {
   pdf::UndoRecorder* const recorder = provider_.GetUndoRecorder();
   if (!recorder || is_changing_value_) return change();
-  const FieldValues old_values = ReadValues();
+  XfaDocument& form = form_->GetXfaDocument();
+  const std::vector<FormRow> old_rows = ReadRows(form);
+  FormState before{.rows = {}, .values = ReadValues()}, after;
   {
     const base::ScopedValue changing(is_changing_value_, true);
     change();
   }
-  const CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form");
-  constexpr auto kNode = &FieldValues::value_type::first;
-  const bool has_same_rows = std::ranges::equal(old_values, ReadValues(), {}, kNode, kNode);
-  FieldValues before, after, totals;
-  for (const auto& [node, old_value] : old_values) {
-    if (!form || !node->IsAtOrBelow(*form)) continue;  // a row that was deleted
-    const CJXQ_WideString value = CXFA_FieldData(*node).GetRawValue();
-    if (value == old_value) continue;
-    if (!has_same_rows && node->FindChildByElement(kCalculate)) {
-      totals.emplace_back(node, value);
-      continue;
-    }
-    before.emplace_back(node, old_value);
-    after.emplace_back(node, value);
-  }
-  // Rows do not come back, and so their total must not. Undo stops here all the same: an older change must
-  // not go in place of the rows.
-  if (before.empty()) before = after = totals;
-  if (before.empty()) return;
-  const auto apply = [self = std::weak_ptr(self_)](const FieldValues& values) {
+  std::tie(before.rows, after.rows) = CompareRows(old_rows, ReadRows(form));
+  if (before.rows.contains(form.GetPacket(u"form"))) return;  // it was merged anew
+  std::erase_if(before.values, [&](const auto& old) {
+    const CJXQ_WideString value = CXFA_FieldData(*old.first).GetRawValue();
+    if (value != old.second) after.values.emplace_back(old.first, value);
+    return value == old.second;
+  });
+  if (before.rows.empty() && before.values.empty()) return;
+  const auto apply = [self = std::weak_ptr(self_)](const FormState& state) {
     const auto document = self.lock();  // which keeps all nodes that it ever had
-    return document && (*document)->RestoreValues(values);
+    return document && (*document)->RestoreState(state);
   };
-  recorder->Record(std::make_unique<pdf::Change<FieldValues>>(std::move(before), std::move(after), apply));
+  recorder->Record(std::make_unique<pdf::Change<FormState>>(std::move(before), std::move(after), apply));
 }
 
-bool FormDocument::RestoreValues(const FieldValues& values) {
+bool FormDocument::RestoreState(const FormState& state) {
   const CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form");
-  FieldValues present = values;
-  std::erase_if(present, [&](const auto& value) { return !form || !value.first->IsAtOrBelow(*form); });
-  if (present.empty()) return false;
-  form_->GetEvents().RestoreValues(present);
-  for (const auto& [node, value] : present) {
+  const auto is_there = [&](const auto& entry) { return form && entry.first->IsAtOrBelow(*form); };
+  if (std::ranges::none_of(state.rows, is_there) && std::ranges::none_of(state.values, is_there))
+    return false;
+  form_->GetEvents().RestoreState(state.rows, state.values);
+  for (const auto& [node, value] : state.values) {
     if (input_ && focus_ && &focus_->node_ == node) StartInput();  // it would store the other one again
   }
   return true;

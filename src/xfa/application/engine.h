@@ -12,6 +12,7 @@
 #include "pdf/interaction/script_host.h"
 #include "pdf/sdk/xfa_engine.h"
 #include "xfa/application/field_counterpart.h"
+#include "xfa/application/form_rows.h"
 #include "xfa/application/read_form.h"
 
 namespace xfa {
@@ -140,8 +141,12 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   void EnterValue(CXFA_Node& field, const CJXQ_WideString& value);
   void ChangeValue(const std::function<void()>& change);
   using FieldValues = std::vector<std::pair<CXFA_Node*, CJXQ_WideString>>;  // raw; groups count as fields
+  struct FormState {
+    FormRows rows;
+    FieldValues values;
+  };
   FieldValues ReadValues() const;
-  bool RestoreValues(const FieldValues& values);
+  bool RestoreState(const FormState& state);
 
   // ---- What is being typed, in input.cpp ----
   struct ShownInput;

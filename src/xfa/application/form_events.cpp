@@ -265,8 +265,11 @@ bool FormEvents::EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kin
   return fits;
 }
 
-void FormEvents::RestoreValues(std::span<const std::pair<CXFA_Node*, CJXQ_WideString>> values) {
+void FormEvents::RestoreState(const FormRows& rows,
+                              std::vector<std::pair<CXFA_Node*, CJXQ_WideString>> values) {
   const Scope scope(*this);
+  RestoreRows(*form_, rows);
+  std::erase_if(values, [](const auto& value) { return value.first->TestFlag(kNodeDetached); });
   // Scripts may show and hide things by these values. They may also change them once more.
   for (const auto& [field, value] : values) {
     if (!field->FindChildByElement(kCalculate)) EnterValue(*field, value, ValueKind::kRaw);

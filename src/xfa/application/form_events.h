@@ -3,9 +3,10 @@
 // A form in use: runs what its nodes do at an event, and then whatever has to follow, calculations first.
 
 #include <functional>
-#include <span>
 #include <utility>
+#include <vector>
 
+#include "xfa/application/form_rows.h"
 #include "xfa/fields/form_view.h"
 #include "xfa/text/reading_host.h"
 
@@ -27,8 +28,8 @@ class FormEvents final : public ReadingHost {
   // Commits what the user has entered. False if the form refuses the value. The form has followed what
   // `was_typed` key by key.
   bool EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind, bool was_typed = false);
-  // Brings back raw values that the user and scripts had changed together.
-  void RestoreValues(std::span<const std::pair<CXFA_Node*, CJXQ_WideString>> values);
+  // Brings back rows and raw values that the user and scripts had changed together.
+  void RestoreState(const FormRows& rows, std::vector<std::pair<CXFA_Node*, CJXQ_WideString>> values);
   // Takes another value of the PDF field that lies over this one: a text as it is edited or shown, what a
   // mark that is on stands for, or a line for each choice. Numbers may be plain instead. False if the field
   // has no use for it.

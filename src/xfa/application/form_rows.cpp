@@ -1,0 +1,91 @@
+#include "xfa/application/form_rows.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "xfa/model/document.h"
+#include "xfa/pages/layout_processor.h"
+
+using enum XfaElement;
+
+namespace xfa {
+namespace {
+
+bool IsRow(const CXFA_Node& node) {
+  if (node.IsIn(kDatasetsPacket)) return true;
+  return (node.IsContainer() || node.Is(kInstanceManager)) && !node.Is(kPageSet) &&
+         !node.TestFlag(kNodeLayoutMade);
+}
+
+std::vector<CXFA_Node*> RowsBelow(const CXFA_Node& parent) {
+  std::vector<CXFA_Node*> rows;
+  for (CXFA_Node& child : parent.Children()) {
+    if (IsRow(child)) rows.push_back(&child);
+  }
+  return rows;
+}
+
+void Bind(CXFA_Node& container, CXFA_Node* data) {
+  CXFA_Node* const former = container.GetBoundDataNode();
+  if (former == data) return;
+  if (former) former->RemoveBoundNode(container);
+  container.SetBoundDataNode(data);
+  if (data) data->AddBoundNode(container);
+}
+
+}  // namespace
+
+std::vector<FormRow> ReadRows(XfaDocument& document) {
+  std::vector<FormRow> rows;
+  for (const CJXQ_WideView packet : {u"form", u"data"}) {
+    CXFA_Node* const root = document.GetPacket(packet);
+    for (CXFA_Node* node = root; node;) {
+      const bool is_row = node == root || IsRow(*node);
+      if (is_row) rows.push_back({node, node->GetParent(), node->GetBoundDataNode()});
+      node = node->GetNextInOrder(*root, /*enter=*/is_row);
+    }
+  }
+  return rows;
+}
+
+std::pair<FormRows, FormRows> CompareRows(const std::vector<FormRow>& before,
+                                          const std::vector<FormRow>& after) {
+  std::pair<FormRows, FormRows> changed;
+  if (before == after) return changed;
+  const auto add = [](const std::vector<FormRow>& rows, FormRows& nodes) {
+    for (const FormRow& row : rows) {
+      nodes[row.node].data = row.data;
+      if (nodes.contains(row.parent)) nodes[row.parent].children.push_back(row.node);
+    }
+  };
+  add(before, changed.first);
+  add(after, changed.second);
+  std::erase_if(changed.first, [&](const auto& node) {
+    const auto same = changed.second.find(node.first);
+    if (same == changed.second.end() || same->second != node.second) return false;
+    changed.second.erase(same);
+    return true;
+  });
+  return changed;
+}
+
+void RestoreRows(XfaDocument& document, const FormRows& rows) {
+  bool has_changed = false;
+  for (const auto& [parent, wanted] : rows) {  // first, since rows may have moved from one to another
+    const std::vector<CXFA_Node*> present = RowsBelow(*parent);
+    const auto first_other = std::ranges::mismatch(present, wanted.children).in1;
+    for (CXFA_Node* const child : std::ranges::subrange(first_other, present.end()))
+      parent->UnlinkChild(*child, /*notify=*/true);
+    has_changed |= present != wanted.children;
+  }
+  for (const auto& [parent, wanted] : rows) {
+    for (CXFA_Node* const child : wanted.children) {
+      if (!child->GetParent()) parent->AppendChild(*child);
+    }
+  }
+  for (const auto& [node, wanted] : rows) Bind(*node, wanted.data);
+  CXFA_Node* const form = document.GetPacket(u"form");
+  if (form && has_changed) document.EnsureLayoutProcessor()->MarkContainerChanged(*form);
+}
+
+}  // namespace xfa
