@@ -150,7 +150,7 @@ TEST(Closing, EndsWhatTheApplicationKeeps) {
   }
 }
 
-TEST(Closing, MayHappenInACallback) {
+TEST(Closing, MayHappenInACallbackOfAField) {
   editors::OfficeHelpers helpers;
   std::optional<test::WrappedDocument> document(std::in_place, Letter("Bl"), helpers);
   document->SetHostCallbacks({.on_field_value_changed = [&](int, int) { document.reset(); }});

@@ -89,9 +89,10 @@ struct ObjectEvent {
   std::vector<int> page_indices;
 };
 
-// Any entry may be empty. None may close the document, for whoever has called it still works on the pages:
-// the application waits until the event has ended. While page text is edited, none may click, type, change
-// the mode or write pages either; painting is fine.
+// Any entry may be empty. While a field is filled in, each may close the document. While notes or page
+// content are edited, none may, for whoever has called it still works on the pages: the application waits
+// until the event has ended. While page text is edited, none may click, type, change the mode or write pages
+// either; painting is fine.
 struct HostCallbacks {
   // On the pages of a dynamic XFA form the area counts from the top.
   std::function<void(int page_index, const CJXQ_FloatRect& area)> on_area_changed{};

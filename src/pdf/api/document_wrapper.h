@@ -77,7 +77,7 @@ class CVQZ_PDFDocument {
   pdf::OpenResult OpenWithPassword(std::string_view password);
   pdf::OpenResult OpenWithCertificate(const pdf::CertificateFile& certificate);
   // Returns 0, or 1 if nothing was open. Pages and annotation handles that others still hold become invalid.
-  // Must not be called within a host callback; see pdf::HostCallbacks.
+  // Not every host callback may call this; see pdf::HostCallbacks.
   int Close();
 
   bool IsOpen() const { return loader_ != nullptr; }              // also while a password is awaited
