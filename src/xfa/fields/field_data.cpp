@@ -173,70 +173,66 @@ std::optional<CJXQ_WideString> CXFA_FieldData::FitDigits(CJXQ_WideView value) co
   return xfa::LimitDigits(value, GetLeadDigits().value_or(-1), GetFracDigits().value_or(-1));
 }
 
-bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
-  if (value.empty()) {
-    if (!GetRawValue().empty()) is_null_ = false;  // it may have come with the form's data
-    node_.Is(XfaElement::kExclGroup) ? SelectMemberByValue(value, kByUser) : StoreValue(value, kByUser);
-    return true;
+std::optional<CJXQ_WideString> CXFA_FieldData::ReadByPicture(CJXQ_WideView value,
+                                                             const CJXQ_WideString& picture,
+                                                             xfa::ValueKind kind) {
+  IJXQ_LocaleMgr& locales = *node_.GetDocument().GetLocaleMgr();
+  const auto read = [&](CJXQ_WideView text, CJXQ_WideView clause) -> std::optional<CJXQ_WideString> {
+    const CXFA_CanonicalValue typed(ValueTypeOf(node_, locales), text, clause, GetLocale(), locales);
+    // Whoever leaves out the year does not mean 1900.
+    const bool lacks_year = clause.find(u'Y') != clause.npos && typed.GetValue().starts_with(u"1900-") &&
+                            text.find(u"1900") == text.npos;
+    return typed.IsValid() && !lacks_year ? std::optional(typed.GetValue()) : std::nullopt;
+  };
+  if (auto stored = read(value, picture)) return stored;
+  if (kind == xfa::ValueKind::kDataBinding) return std::nullopt;
+  if (ui_element_ == XfaElement::kDateTimeEdit || !HasOwnPicture(kind)) {
+    const CJXQ_WideString other_year = WithOtherYear(picture);
+    for (const CJXQ_WideString& clause :
+         {other_year, WithShortNumbers(picture), WithShortNumbers(other_year)}) {
+      if (auto stored = read(value, clause)) return stored;
+    }
   }
-  was_null_ = is_null_;
-  is_null_ = false;
+  if (ui_element_ != XfaElement::kNumericEdit) return std::nullopt;
+  // "-100" may lack the money sign or the brackets of the picture, which then holds for the digits alone.
+  const std::optional<CJXQ_WideString> number = xfa::ReadLocalNumber(value, *GetLocale());
+  if (!number) return std::nullopt;
+  const CJXQ_WideString digits = number->MidFrom(number->starts_with(u'-'));
+  return read(WithLocalPoint(digits, *GetLocale()), picture) == digits ? number : std::nullopt;
+}
+
+std::optional<CJXQ_WideString> CXFA_FieldData::ReadValue(CJXQ_WideView value, xfa::ValueKind kind) {
+  if (value.empty()) return CJXQ_WideString();
   const std::optional<CJXQ_WideString> picture = GetPictureFor(kind);
+  const bool is_number = GetUiElement() == XfaElement::kNumericEdit;
+  const bool is_local = kind == xfa::ValueKind::kEdit || kind == xfa::ValueKind::kDisplay;
+  std::optional<CJXQ_WideString> read = CJXQ_WideString(value);
+  if (picture && !picture->empty() && GetLocale()) {
+    read = ReadByPicture(value, *picture, kind);
+    if (read && read->empty()) return read;  // what the picture shows for no value
+  } else if (is_number && is_local && GetLocale()) {
+    const std::optional<CJXQ_WideString> number = xfa::ReadLocalNumber(value, *GetLocale());
+    if (number || !xfa::IsPlainNumber(value)) read = number;
+  }
+  if (!is_number || !read) return read;
+  return LooksLikeNumber(*read) ? FitDigits(*read) : std::nullopt;
+}
+
+bool CXFA_FieldData::SetValue(CJXQ_WideView value, xfa::ValueKind kind) {
+  if (!value.empty()) {
+    MarkNull(false);
+  } else if (!GetRawValue().empty()) {
+    is_null_ = false;  // it may have come with the form's data
+  }
   if (node_.Is(XfaElement::kExclGroup)) {
     SelectMemberByValue(value, kByUser);
     return true;
   }
-  if (!GetUiNode()) return true;
-
-  CJXQ_WideString stored(value);
-  bool fits = true;
-  if (picture && !picture->empty() && GetLocale()) {
-    IJXQ_LocaleMgr& locales = *node_.GetDocument().GetLocaleMgr();
-    const auto read = [&](CJXQ_WideView text, CJXQ_WideView clause) {
-      const CXFA_CanonicalValue typed(ValueTypeOf(node_, locales), text, clause, GetLocale(), locales);
-      // Whoever leaves out the year does not mean 1900.
-      const bool lacks_year = clause.find(u'Y') != clause.npos && typed.GetValue().starts_with(u"1900-") &&
-                              text.find(u"1900") == text.npos;
-      fits = typed.IsValid() && !lacks_year;
-      if (fits) stored = typed.GetValue();
-    };
-    read(value, *picture);
-    const bool is_date = ui_element_ == XfaElement::kDateTimeEdit || !HasOwnPicture(kind);
-    if (is_date && kind != xfa::ValueKind::kDataBinding) {
-      const CJXQ_WideString other_year = WithOtherYear(*picture);
-      for (const CJXQ_WideString& clause :
-           {other_year, WithShortNumbers(*picture), WithShortNumbers(other_year)}) {
-        if (!fits) read(value, clause);
-      }
-    }
-    if (!fits && ui_element_ == XfaElement::kNumericEdit && kind != xfa::ValueKind::kDataBinding) {
-      // "-100" may lack the money sign or the brackets of the picture, which then holds for the digits alone.
-      if (const std::optional<CJXQ_WideString> number = xfa::ReadLocalNumber(value, *GetLocale())) {
-        const CJXQ_WideString digits = number->MidFrom(number->starts_with(u'-'));
-        read(WithLocalPoint(digits, *GetLocale()), *picture);
-        fits = fits && stored == digits;
-        if (fits) stored = *number;
-      }
-    }
-    if (fits && stored.empty()) {  // what the picture shows for no value
-      StoreValue(stored, kByUser);
-      return true;
-    }
-  }
-  if (ui_element_ == XfaElement::kNumericEdit) {
-    const bool is_local = kind == xfa::ValueKind::kEdit || kind == xfa::ValueKind::kDisplay;
-    if (is_local && (!picture || picture->empty()) && GetLocale()) {
-      const std::optional<CJXQ_WideString> number = xfa::ReadLocalNumber(value, *GetLocale());
-      fits = number || xfa::IsPlainNumber(value);
-      stored = number.value_or(stored);
-    }
-    fits = fits && LooksLikeNumber(stored);
-    const std::optional<CJXQ_WideString> number = fits ? FitDigits(stored) : std::nullopt;
-    if (!number) return false;
-    stored = *number;
-  }
-  StoreValue(stored, kByUser);
-  return fits;
+  if (!value.empty() && !GetUiNode()) return true;
+  const std::optional<CJXQ_WideString> read = ReadValue(value, kind);
+  if (read || ui_element_ != XfaElement::kNumericEdit)
+    StoreValue(read.value_or(CJXQ_WideString(value)), kByUser);
+  return read.has_value();
 }
 
 void CXFA_FieldData::StoreValue(CJXQ_WideView value, XfaWrite how) {

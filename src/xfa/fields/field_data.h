@@ -30,8 +30,10 @@ class CXFA_FieldData {
   CJXQ_WideString GetValue(xfa::ValueKind kind);
   // Returns nothing when neither the form nor the locale has one.
   std::optional<CJXQ_WideString> GetPictureFor(xfa::ValueKind kind);
-  // Returns false when the text does not fit its picture, or has more digits than the field takes; a number
-  // is then not stored.
+  // Returns a text as the field would store it. Nothing when it does not fit its picture, or has more digits
+  // than the field takes.
+  std::optional<CJXQ_WideString> ReadValue(CJXQ_WideView value, xfa::ValueKind kind);
+  // Returns false for a text that cannot be read; a number is then not stored.
   bool SetValue(CJXQ_WideView value, xfa::ValueKind kind);
   void StoreValue(CJXQ_WideView value, XfaWrite how);
   CJXQ_WideString ApplyBindPicture(CJXQ_WideView value);
@@ -77,6 +79,8 @@ class CXFA_FieldData {
  private:
   void ResolveUi();
   bool HasOwnPicture(xfa::ValueKind kind) const;  // else its locale's holds
+  std::optional<CJXQ_WideString> ReadByPicture(CJXQ_WideView value, const CJXQ_WideString& picture,
+                                               xfa::ValueKind kind);
   std::optional<CJXQ_WideString> FormatValue(CJXQ_WideView value, CJXQ_WideView picture, bool is_shown);
   std::optional<int> ReadDigits(XfaAttribute limit) const;
   std::optional<CJXQ_WideString> FitDigits(CJXQ_WideView value) const;
