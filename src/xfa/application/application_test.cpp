@@ -293,6 +293,28 @@ TEST(FormDocument, SharesItsValuesWithThePdfFieldsOverIt) {
   EXPECT_EQ(pdf_field.FormFieldGetValue(), u"8.00");
 }
 
+TEST(FormDocument, TakesWhatAnotherProgramHasFilledIntoThePdfFieldsAlone) {
+  struct Case {
+    const char *field, *pdf_value;
+    const char16_t* value;
+  };
+  constexpr char kAmount[] = "<ui><numericEdit/></ui><format><picture>num{$z9.99}</picture></format>";
+  const std::string rounded = std::string(kAmount) + "<value><decimal>10.126</decimal></value>";
+  const Case cases[] = {
+      {kAmount, "$12.50", u"12.50"},
+      {rounded.c_str(), "12.5", u"12.5"},
+      {rounded.c_str(), "$10.13", u"10.126"},  // which the form shows so
+      {rounded.c_str(), "ten", u"10.126"},
+      {"<ui><dateTimeEdit/></ui><value><date>2025-04-03</date></value>", "3 avr. 2025", u"2025-04-03"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.pdf_value);
+    MixedForm form(std::string("<field name='a'>") + c.field + "</field>",
+                   std::string("/FT/Tx/V(") + c.pdf_value + ")");
+    EXPECT_EQ(form.Field().GetContentText(), c.value);
+  }
+}
+
 TEST(FormDocument, WhatIsTypedIntoALineThatGetsTheFocusReplacesIt) {
   for (const bool has_lines : {false, true}) {
     MixedForm form(std::string("<field name='a' w='50mm' h='9mm'><ui><textEdit multiLine='") +

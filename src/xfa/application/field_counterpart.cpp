@@ -5,6 +5,8 @@
 #include "base/scope_exit.h"
 #include "pdf/core/objects/object.h"
 #include "pdf/form/model/form_field.h"
+#include "pdf/form/model/interactive_form.h"
+#include "pdf/sdk/xfa_document.h"
 #include "pdf/sdk/xfa_providers.h"
 #include "xfa/application/input.h"
 #include "xfa/application/read_form.h"
@@ -62,7 +64,32 @@ CXFA_Node* FindOnItem(const CXFA_Node& button) {
   return items ? items->GetFirstChild() : nullptr;
 }
 
+// The member of a group that stands for this; null if there is none.
+CXFA_Node* FindMember(const CXFA_Node& group, CJXQ_WideView mark) {
+  for (CXFA_Node& member : group.Children()) {
+    CXFA_Node* const on = member.Is(kField) ? FindOnItem(member) : nullptr;
+    if (on && on->GetContentText() == mark) return &member;
+  }
+  return nullptr;
+}
+
 }  // namespace
+
+// Empty fields say nothing: programs that fill in the form's data may leave them so.
+PdfValues ReadPdfValues(CJXQPDF_Document& pdf, ReadForm& form) {
+  PdfValues values;
+  if (DocHasXFAForm(pdf) != pdf::XfaFormType::Static) return values;
+  CJXQPDF_InterForm fields(pdf);
+  for (const CJXQPDF_FormField* const field : fields.GetFields()) {
+    const bool is_filled = field->IsCheckable() ? field->FormFieldGetValue() != u"Off"
+                                                : GetFieldAttrInherited(&field->GetDict(), "V") != nullptr;
+    CJXQ_WideString value = is_filled ? ValueOf(*field) : CJXQ_WideString();
+    CXFA_Node* node = value.empty() ? nullptr : form.FindField(field->FormFieldGetFullName());
+    if (node && node->Is(kExclGroup)) node = FindMember(*node, value);
+    if (node) values.emplace_back(node, std::move(value));
+  }
+  return values;
+}
 
 std::optional<CJXQ_WideString> FieldCounterpart::GetValue(const CJXQPDF_FormField& field,
                                                           bool as_shown) const {
@@ -153,12 +180,7 @@ FieldCounterpart* FieldCounterparts::Find(CJXQ_WideView full_name, CJXQ_WideView
   CXFA_Node* node = form_.FindField(full_name);
   if (!node) return nullptr;
   if (node->Is(kExclGroup) && !mark.empty()) {
-    for (CXFA_Node& member : node->Children()) {
-      CXFA_Node* const on = member.Is(kField) ? FindOnItem(member) : nullptr;
-      if (!on || on->GetContentText() != mark) continue;
-      node = &member;
-      break;
-    }
+    if (CXFA_Node* const member = FindMember(*node, mark)) node = member;
   }
   return &counterparts_.try_emplace(node, *node, *this).first->second;
 }

@@ -18,6 +18,9 @@ namespace xfa {
 class FieldCounterparts;
 class ReadForm;
 
+// Returns what has been filled into the PDF fields over the form's own.
+PdfValues ReadPdfValues(CJXQPDF_Document& pdf, ReadForm& form);
+
 class FieldCounterpart final : public pdf::XfaWidget {
  public:
   FieldCounterpart(CXFA_Node& node, FieldCounterparts& all) : node_(node), all_(all) {}

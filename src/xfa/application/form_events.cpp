@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdf/edit/xhtml/rich_text.h"
 #include "pdf/sdk/xfa_providers.h"
 #include "xfa/fields/field_data.h"
 #include "xfa/fields/field_numbers.h"
@@ -34,6 +35,41 @@ CJXQ_WideString TextOfValue(CXFA_FieldData& data) {
   return text;
 }
 
+// As people edit or see it. Numbers may be plain instead.
+std::optional<CJXQ_WideString> ReadPdfValue(CXFA_FieldData& data, CJXQ_WideView value) {
+  const CXFA_Node* const ui = data.GetNode().FindChildByElement(kUi);
+  const bool has_edit_picture = ui && ui->FindChildByElement(kPicture);
+  // "-7,94" may lack the money sign that the form shows, and fits only what the country writes.
+  std::optional<CJXQ_WideString> read =
+      data.ReadValue(value, has_edit_picture ? ValueKind::kEdit : ValueKind::kDisplay);
+  if (!read) read = data.ReadValue(value, has_edit_picture ? ValueKind::kDisplay : ValueKind::kEdit);
+  const bool may_be_plain = data.GetUiElement() == kNumericEdit && IsPlainNumber(value);
+  return !read && may_be_plain ? data.ReadValue(value, ValueKind::kRaw) : read;
+}
+
+// The PDF field has been filled in, perhaps by a program that knows no XFA. The form keeps its value where
+// the field only shows that, perhaps rounded, and where the field has its default: then only the form may
+// have been filled in.
+void AdoptPdfValue(CXFA_Node& field, CJXQ_WideView value) {
+  CXFA_FieldData data(field);
+  CXFA_Node* const original = field.GetTemplateNode();
+  const CJXQ_WideString default_value = original ? original->GetContentText() : CJXQ_WideString();
+  const std::optional<XfaElement> kind = data.GetUiElement();
+  if (kind == kCheckButton) {
+    const std::vector<CJXQ_WideString> states = data.GetListItems(false);
+    const bool is_default = !states.empty() && states[0] == default_value;
+    if (!is_default && data.GetCheckIndex() != CheckState::kOn)
+      data.SetCheckIndex(CheckState::kOn, /*notify=*/true);
+    return;
+  }
+  for (const ValueKind known : {ValueKind::kRaw, ValueKind::kDisplay, ValueKind::kEdit}) {
+    if (pdf::WithoutBlanks(data.GetValue(known)) == pdf::WithoutBlanks(value)) return;
+  }
+  std::optional<CJXQ_WideString> read = ReadPdfValue(data, value);
+  if (!read && kind != kNumericEdit && data.GetRawValue().empty()) read = CJXQ_WideString(value);
+  if (read && *read != default_value && *read != data.GetRawValue()) data.SetValue(*read, ValueKind::kRaw);
+}
+
 }  // namespace
 
 // When the outermost event has ended, calculations, validations and the layout follow.
@@ -59,8 +95,10 @@ void FormEvents::Attach(XfaDocument& form) {
   view_ = std::make_unique<CXFA_FormDocView>(form);
 }
 
-void FormEvents::Open() {
+void FormEvents::Open(const PdfValues& pdf_values) {
   const Scope scope(*this);
+  for (const auto& [field, value] : pdf_values) AdoptPdfValue(*field, value);
+  changed_.clear();  // all is calculated now
   view_->OpenForm();
 }
 
@@ -305,14 +343,10 @@ bool FormEvents::TakePdfValue(CXFA_Node& field, CJXQ_WideView value, bool is_pla
   }
   if (data.GetUiElement() == kChoiceList) return data.SetValue(value, ValueKind::kRaw);
   const bool is_numeric = data.GetUiElement() == kNumericEdit;
-  const bool may_stay_so = !is_numeric || IsPlainNumber(value);
-  if (is_plain && is_numeric && may_stay_so && data.SetValue(value, ValueKind::kRaw)) return true;
-  const CXFA_Node* const ui = field.FindChildByElement(kUi);
-  const bool has_edit_picture = ui && ui->FindChildByElement(kPicture);
-  // "-7,94" may lack the money sign that the form shows, and fits only what the country writes.
-  return data.SetValue(value, has_edit_picture ? ValueKind::kEdit : ValueKind::kDisplay) ||
-         data.SetValue(value, has_edit_picture ? ValueKind::kDisplay : ValueKind::kEdit) ||
-         (may_stay_so && data.SetValue(value, ValueKind::kRaw));
+  if (is_plain && is_numeric && IsPlainNumber(value) && data.SetValue(value, ValueKind::kRaw)) return true;
+  const std::optional<CJXQ_WideString> read = ReadPdfValue(data, value);
+  if (!read && is_numeric) return false;
+  return data.SetValue(read.value_or(CJXQ_WideString(value)), ValueKind::kRaw);
 }
 
 bool FormEvents::Fill(CXFA_Node& field, CJXQ_WideView value) {

@@ -12,6 +12,8 @@
 
 namespace xfa {
 
+using PdfValues = std::vector<std::pair<CXFA_Node*, CJXQ_WideString>>;  // by the form's own fields
+
 class FormEvents final : public ReadingHost {
  public:
   // The providers may be null.
@@ -23,8 +25,9 @@ class FormEvents final : public ReadingHost {
   // Must be called before the form goes.
   void Detach() { view_.reset(); }
 
-  // Does what is due when a form is opened. Its first layout lies in the middle of it.
-  void Open();
+  // Does what is due when a form is opened. Its first layout lies in the middle of it. `pdf_values` are those
+  // of PDF fields over the form's own: another program may have filled in them alone.
+  void Open(const PdfValues& pdf_values = {});
   // Commits what the user has entered. False if the form refuses the value. The form has followed what
   // `was_typed` key by key.
   bool EnterValue(CXFA_Node& field, CJXQ_WideView value, ValueKind kind, bool was_typed = false);

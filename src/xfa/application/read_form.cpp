@@ -5,6 +5,7 @@
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/interaction/event_scope.h"
 #include "pdf/render/page/render_context.h"
+#include "xfa/application/field_counterpart.h"
 #include "xfa/application/form_events.h"
 #include "xfa/application/pdf_packets.h"
 #include "xfa/data/merge.h"
@@ -34,7 +35,8 @@ ScriptsOfForm WithNamesAtLeast(ScriptsOfForm make_scripts) {
 
 struct ReadForm::Parts {
   Parts(CJXQPDF_Document& pdf, FormOptions options)
-      : fonts(pdf),
+      : pdf(pdf),
+        fonts(pdf),
         host(fonts, options.document, options.application),
         drawing(pdf, fonts, host.GetMeasure()),
         form(&host, {.scripts = WithNamesAtLeast(std::move(options.scripts)),
@@ -45,6 +47,7 @@ struct ReadForm::Parts {
   }
   ~Parts() { host.Detach(); }
 
+  CJXQPDF_Document& pdf;
   CPWL_FontMap fonts;
   FormEvents host;
   PageDrawing drawing;
@@ -88,7 +91,7 @@ std::unique_ptr<ReadForm> ReadForm::Open(CJXQPDF_Document& document, FormOptions
 void ReadForm::LayOut() {
   const pdf::EventScope opening;  // all scripts that it runs share their time
   parts_->form.GetMerge()->MergeFormData();
-  parts_->host.Open();
+  parts_->host.Open(ReadPdfValues(parts_->pdf, *this));
 }
 
 std::unique_ptr<ReadForm> ReadForm::Load(CJXQPDF_Document& document, FormOptions options) {
