@@ -158,6 +158,14 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
 )" + click_a +
            type("7") + tab + R"({"do": "click", "field": "f[0].b[0]"})" + "\n" + type("y"),
        {{"a[0]", "y!"}}},
+      {"a deleted result of what another program has filled in",
+       "<field name='b'" + size + text + "</field><field name='a'" + size + text + "<calculate>" +
+           Script("b.rawValue + '!'") + "</calculate></field>",
+       {pdf_a + "/V(x!)", pdf_b + "/V(x)"},
+       click_a + R"({"do": "key", "name": "A", "ctrl": true}
+{"do": "key", "name": "Delete"}
+)" + tab,
+       {{"a[0]", "x!"}}},
       {"a choice whose label a script asks for",
        "<field name='a'" + size + "<ui><choiceList/></ui><items><text>Red</text></items><items save='1'>" +
            "<text>r</text></items><event activity='change'>" +

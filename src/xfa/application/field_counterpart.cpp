@@ -194,7 +194,9 @@ bool FieldCounterparts::TakeValue(CXFA_Node& node, CJXQ_WideView value) {
     is_taken = form_.GetEvents().TakePdfValue(node, value, /*is_plain=*/&node == filling_);
     known_[&node] = CXFA_FieldData(node).GetRawValue();
   }
-  if (&node != filling_ && !value.empty()) form_.GetEvents().CompareWithResult(node);
+  FormEvents& events = form_.GetEvents();
+  const bool may_be_empty = events.GetView().GetController(node).MayBeTypedOver();
+  if (&node != filling_ && !(value.empty() && may_be_empty)) events.CompareWithResult(node);
   return is_taken;
 }
 
