@@ -202,6 +202,27 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
   }
 }
 
+TEST(XfaScripts, WhoKeepsAnInvalidValueIsNotAskedAgainByRedo) {
+  const test::ScratchFolder folder;
+  test::WriteFile(folder.Path("form.pdf"),
+                  ScriptedForm("<field name='a' w='90pt' h='15pt'><ui><textEdit/></ui><validate "
+                               "scriptTest='warning'>" +
+                                   Script("this.rawValue != 'bad'") + "</validate></field>",
+                               {"/T(f[0].a[0])/FT/Tx"}));
+  test::WriteFile(folder.Path("events"), R"({"do": "click", "field": "f[0].a[0]"}
+{"do": "type", "text": "bad"}
+{"do": "commit"}
+{"do": "undo"}
+{"do": "redo"}
+)");
+  const std::string log = test::RunCommand("cd " + folder.Path("") + " && " + test::BuiltFile("pdfhost") +
+                                           " play form.pdf events out.pdf")
+                              .output;
+  const size_t question = log.find("\"message\"");
+  EXPECT_NE(question, log.npos) << log;
+  EXPECT_EQ(log.rfind("\"message\""), question) << log;
+}
+
 TEST(XfaScripts, AResultThatWasTypedOverLastsUntilItsInputChanges) {
   const std::string field = "' w='90pt' h='15pt'><ui><textEdit/></ui>";
   const test::ScratchFolder folder;

@@ -134,6 +134,7 @@ void FieldCounterpart::TakeValueOf(const CJXQPDF_FormField& field) {
 
 // PDF fields may have been empty before the form calculated anything.
 void FieldCounterpart::OnAllRestored() {
+  if (!node_.FindChildByElement(kCalculate)) return;
   FormEvents& events = all_.form_.GetEvents();
   CXFA_FieldController& field = events.GetView().GetController(node_);
   field.GetRawValue().empty() ? field.SetOverridden(false) : events.CompareWithResult(node_);
