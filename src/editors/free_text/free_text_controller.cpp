@@ -17,6 +17,7 @@
 #include "pdf/core/objects/document.h"
 #include "pdf/edit/xhtml/rich_text.h"
 #include "pdf/form/controls/keys.h"
+#include "pdf/page/form.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_annotation.h"
@@ -28,30 +29,31 @@ namespace section_flag = editors::section_flag;
 
 namespace {
 
-// The entries that came with the file; null for a new note.
-pdf::ObjectPtr EntriesInFile(const CJXQPDF_Annot& annot) {
-  CJXQPDF_Document& document = *annot.GetDocument();
-  if (!document.GetParser() || !AnnotHasNormalAppearance(annot)) return nullptr;
+// What a note looks like, but for its size.
+constexpr std::array kFrameKeys = {"BE", "BS", "Border", "C", "IT"};
+constexpr std::array kOtherKeys = {"CA", "CL", "Contents", "DA", "DS", "LE", "Q", "RC", "RD", "Rotate"};
+
+// Returns null if the file has no such object.
+pdf::ObjectPtr ReadAgain(CJXQPDF_Document& document, uint32_t number) {
   const std::scoped_lock lock(document.GetMutex());
-  return document.GetParser()->ParseIndirectObject(document, annot.GetDict().GetObjNum());
+  return document.GetParser() ? document.GetParser()->ParseIndirectObject(document, number) : nullptr;
 }
 
-bool IsSameEntry(const CJXQPDF_Dictionary& a, const CJXQPDF_Dictionary& b, const char* key) {
-  const CJXQPDF_Object *const first = a.GetObjectFor(key), *const second = b.GetObjectFor(key);
-  return first && second ? first->Equals(second) : first == second;
-}
-
-// Returns whether the note is as in its file, but for its place. The appearance that came with it moves
-// along; its fonts need not be at hand.
-bool HasOnlyMoved(const CJXQPDF_Dictionary& now, CJXQPDF_Dictionary& first) {
-  constexpr float kSame = 0.01f;
-  const CJXQ_FloatRect from = first.GetRectFor("Rect"), to = now.GetRectFor("Rect");
-  for (const char* const key : {"Rect", "M"}) {
-    const CJXQPDF_Object* const entry = now.GetObjectFor(key);
-    first.SetFor(key, entry ? entry->Clone() : nullptr);
+// Compares an entry with that in the file, also if it is an object of its own.
+bool IsAsInFile(const char* key, const CJXQPDF_Dictionary& now, const CJXQPDF_Dictionary& in_file,
+                CJXQPDF_Document& document) {
+  const CJXQPDF_Object *const present = now.GetDirectObjectFor(key), *first = in_file.GetObjectFor(key);
+  pdf::ObjectPtr named;
+  if (const CJXQPDF_Reference* const reference = first ? first->AsReference() : nullptr) {
+    named = ReadAgain(document, reference->GetRefObjNum());
+    first = named.get();
   }
-  return first.Equals(&now) && std::abs(from.Width() - to.Width()) < kSame &&
-         std::abs(from.Height() - to.Height()) < kSame;
+  return present && first ? present->Equals(first) : present == first;
+}
+
+bool HasSameSize(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  constexpr float kSame = 0.01f;
+  return std::abs(a.Width() - b.Width()) < kSame && std::abs(a.Height() - b.Height()) < kSame;
 }
 
 }  // namespace
@@ -126,17 +128,28 @@ bool Controller::ShowEntries(CPDFSDK_Annot& annot) {
   const std::optional<pdf::RichText> rich =
       pdf::ReadRichText(WideStringToUtf8(entries.GetDict().GetUnicodeTextFor("RC")));
   if (rich && !HasLettersOf(*rich, pdf::FreeTextContentsOf(entries))) entries.GetDict().RemoveFor("RC");
-  const pdf::ObjectPtr in_file = EntriesInFile(entries);
-  CJXQPDF_Dictionary* const first = in_file ? in_file->AsDictionary() : nullptr;
-  if (!first || !HasOnlyMoved(entries.GetDict(), *first)) {
+  CJXQPDF_Document& document = *entries.GetDocument();
+  const pdf::ObjectPtr in_file = ReadAgain(document, entries.GetDict().GetObjNum());
+  const CJXQPDF_Dictionary* const first = in_file ? in_file->AsDictionary() : nullptr;
+  CJXQPDF_Stream* const first_look = first ? AnnotGetAppearanceStream(*first) : nullptr;
+  const auto is_as_first = [&](const char* key) {
+    return IsAsInFile(key, entries.GetDict(), *first, document);
+  };
+  const bool keeps_frame = first_look && std::ranges::all_of(kFrameKeys, is_as_first);
+  if (keeps_frame && std::ranges::all_of(kOtherKeys, is_as_first) &&
+      HasSameSize(first->GetRectFor("Rect"), entries.GetDict().GetRectFor("Rect"))) {
+    // The appearance that came with the note moves along; its fonts need not be at hand.
+    entries.GetDict().SetFor("AP", first->GetObjectFor("AP")->Clone());
+  } else {
     // Some programs name a ground and a border that they do not paint.
-    const auto is_as_first = [&](const char* key) { return IsSameEntry(entries.GetDict(), *first, key); };
-    const bool keeps_frame =
-        first && std::ranges::all_of(std::array{"BE", "BS", "Border", "C", "IT"}, is_as_first);
-    const auto colors =
-        keeps_frame ? editors::ShownColors(*page.PageViewGetPDFPage(), entries) : std::nullopt;
-    pdf::MaybeAppearance look = pdf::BuildFreeTextAppearance(
-        entries, *entries.GetDocument(), pdf::FontAccess::MayAdd, colors ? &*colors : nullptr);
+    std::optional<pdf::FreeTextColors> colors;
+    if (keeps_frame) {
+      CJXQPDF_Form form(&document, first_look);
+      form.ParseContent();
+      colors = editors::ShownColors(entries, form);
+    }
+    pdf::MaybeAppearance look =
+        pdf::BuildFreeTextAppearance(entries, document, pdf::FontAccess::MayAdd, colors ? &*colors : nullptr);
     if (!look) look.emplace();  // no text, and no box
     look->SetBox(AnnotGetRectFromDict(entries));
     CJXQPDF_Stream* const stream = AnnotOwnAppearanceStream(entries, pdf::AppearanceMode::Normal);

@@ -193,11 +193,13 @@ std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Do
   return objects;
 }
 
-std::optional<pdf::FreeTextColors> editors::ShownColors(CJXQPDF_Page& page, CJXQPDF_Annot& annot) {
-  const pdf::PlacedAppearance placed = PlaceAppearance(page, annot);
-  if (!placed.form || !AnnotHasNormalAppearance(annot)) return std::nullopt;
+pdf::FreeTextColors editors::ShownColors(const CJXQPDF_Annot& annot, const CJXQPDF_Form& appearance) {
+  const CJXQPDF_Dictionary& entries = *appearance.GetDict();
+  CJXQ_Matrix to_page;
+  to_page.MatchRect(AnnotGetRectFromDict(annot),
+                    entries.GetMatrixFor("Matrix").TransformRect(entries.GetRectFor("BBox")));
   pdf::FreeTextColors colors;
-  FindColors(*placed.form, placed.matrix, annot, colors);
+  FindColors(appearance, to_page, annot, colors);
   return colors;
 }
 
@@ -205,7 +207,7 @@ bool editors::FillNote(Note& note, CJXQPDF_SectionTextConverter& converter, Note
   CJXQPDF_Page& page = *note.GetPDFPage();
   CJXQPDF_Annot& annot = note.GetPDFAnnot();
   const pdf::PlacedAppearance placed = PlaceAppearance(page, annot);
-  if (const auto colors = ShownColors(page, annot)) note.SetColors(*colors);
+  if (placed.form && AnnotHasNormalAppearance(annot)) note.SetColors(ShownColors(annot, *placed.form));
   ShownText shown(page, note.IsTypewriter() ? CJXQ_FloatRect{} : AnnotGetInnerRect(annot));
   // What is shown for want of a stored appearance has fonts that the document lacks.
   const bool has_appearance =

@@ -22,8 +22,8 @@ std::vector<std::unique_ptr<CJXQPDF_PageObject>> ConvertToTextObjects(CJXQPDF_Do
 
 namespace editors {
 
-// What the appearance draws around the text; nothing if the annotation has none.
-std::optional<pdf::FreeTextColors> ShownColors(CJXQPDF_Page& page, CJXQPDF_Annot& annot);
+// What this appearance of the annotation draws around the text.
+pdf::FreeTextColors ShownColors(const CJXQPDF_Annot& annot, const CJXQPDF_Form& appearance);
 
 // Its text is what one sees, or what the annotation says: some programs leave out the lines for which the box
 // has no room.

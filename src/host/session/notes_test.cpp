@@ -83,6 +83,11 @@ struct NoteSession {
     Begin(tool, at, text);
     host.Commit();
   }
+  // The application has changed the last note's entries.
+  bool ShowChanges() {
+    return host.GetEnvironment().GetAnnotHandlerMgr().Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor,
+                                                              view(), *Last());
+  }
   // As the next person finds it.
   void Reopen() {
     host.ClosePage(0);
@@ -553,8 +558,7 @@ TEST(FreeText, LooksAsTheApplicationHasChangedIt) {
                (object->color_state->fill_value & 0xFFFFFF) == 0x0000FF;
       }));
     };
-    CPDFSDK_AnnotHandlerMgr& handlers = session.host.GetEnvironment().GetAnnotHandlerMgr();
-    EXPECT_TRUE(handlers.Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor, session.view(), *session.Last()));
+    EXPECT_TRUE(session.ShowChanges());
     expect_letters_on_red(3);
     if (!is_typed_into) session.host.Click(0, session.ShownText().at(0)->GetPaintedBox().Center());
     session.host.Press(pdf::key::kEnd);
@@ -589,8 +593,7 @@ TEST(FreeText, KeepsItsWordsWhenTheApplicationHasChangedIt) {
     if (tool) session.Write(tool, {100, 500}, words);
     const std::set<int> typed = line_distances();
     session.Entries().SetNumberFor("CA", 0.5f);
-    CPDFSDK_AnnotHandlerMgr& handlers = session.host.GetEnvironment().GetAnnotHandlerMgr();
-    handlers.Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor, session.view(), *session.Last());
+    EXPECT_TRUE(session.ShowChanges());
     if (tool && words.back() < 0x80) {
       EXPECT_EQ(line_distances(), typed);
     }
@@ -620,8 +623,7 @@ TEST(FreeText, KeepsItsFontWhenTheApplicationHasChangedIt) {
   session.host.Commit();
   for (int i = 0; i < 2; ++i) {
     session.Entries().SetNumberFor("CA", 0.5f);
-    CPDFSDK_AnnotHandlerMgr& handlers = session.host.GetEnvironment().GetAnnotHandlerMgr();
-    handlers.Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor, session.view(), *session.Last());
+    EXPECT_TRUE(session.ShowChanges());
     for (const CJXQPDF_TextObject* const text : session.ShownText())
       EXPECT_EQ(text->GetFont()->GetBaseFont(), "\u5B8B\u4F53");
   }
@@ -635,8 +637,7 @@ TEST(FreeText, KeepsTheLookOfItsFileUntilMoreThanItsPlaceHasChanged) {
                        "/Contents(Red words)/AP<</N 4 0 R>>>>"});
   const CJXQPDF_Stream* const first = AnnotGetAppearanceStream(session.Entries());
   const auto shows_first = [&] {
-    CPDFSDK_AnnotHandlerMgr& handlers = session.host.GetEnvironment().GetAnnotHandlerMgr();
-    handlers.Forward(&IPDFSDK_AnnotHandler::RefreshAnnotEditor, session.view(), *session.Last());
+    EXPECT_TRUE(session.ShowChanges());
     return AnnotGetAppearanceStream(session.Entries()) == first;
   };
   AnnotMoveBy(*session.Last()->GetPDFAnnot(), {30.1f, -8.2f});
@@ -647,6 +648,34 @@ TEST(FreeText, KeepsTheLookOfItsFileUntilMoreThanItsPlaceHasChanged) {
     const size_t texts = session.ShownText().size();
     EXPECT_EQ(session.form->GetObjects().size(), texts);  // still without a ground
   }
+}
+
+// As an application's own undo does.
+TEST(FreeText, LooksAsInItsFileAgainOnceItsChangesAreTakenBack) {
+  NoteSession session(0, "5 0 R",
+                      {StoredLook(40, "BT /F 10 Tf 1 0 0 rg 4 28 Td (Red words) Tj ET"),
+                       "<</Subtype/FreeText/Rect[50 100 150 140]/C[1 0 0]/DA(/Helv 10 Tf 1 0 0 rg)/BS 6 0 R"
+                       "/Contents(Red words)/AP<</N 4 0 R>>>>",
+                       "<</W 1>>"});
+  const CJXQPDF_Stream* const first = AnnotGetAppearanceStream(session.Entries());
+  const auto shown_paths = [&] {
+    EXPECT_TRUE(session.ShowChanges());
+    const size_t texts = session.ShownText().size();
+    return session.form->GetObjects().size() - texts;
+  };
+  const auto set_green = [&](bool green) {
+    session.Entries().GetArrayFor("C")->GetObjectAt(1)->SetString(green ? "1" : "0");
+  };
+  set_green(true);
+  EXPECT_GT(shown_paths(), 0);
+  session.Entries().SetUnicodeTextFor("Contents", u"Other words");
+  set_green(false);
+  EXPECT_EQ(shown_paths(), 0) << "the file has no ground";
+  session.Entries().SetUnicodeTextFor("Contents", u"Red words");
+  EXPECT_EQ(shown_paths(), 0);
+  EXPECT_EQ(AnnotGetAppearanceStream(session.Entries()), first);
+  session.Entries().GetDictFor("BS")->SetIntegerFor("W", 3);
+  EXPECT_GT(shown_paths(), 0) << "the border is an object of its own";
 }
 
 TEST(FreeText, KeepsTheLinesForWhichItsBoxHasNoRoom) {
