@@ -143,7 +143,8 @@ class CJXQPDF_FreetextEditCtrl final : public CJXQPDF_PageSectionEditCtrl {
 
   // A new box or callout, from the press to the release.
   bool is_creating_ = false;
-  Rect band_;  // on the page
+  bool has_tool_back_ = false;  // since the last one was undone
+  Rect band_;                   // on the page
   Point anchor_;
 
   CJXQPDF_FreeTextProps new_props_;  // for pasted notes

@@ -1,6 +1,7 @@
 // New notes: where they stand, and what is written for them.
 
 #include <algorithm>
+#include <utility>
 
 #include "base/clock_and_ids.h"
 #include "base/utf8.h"
@@ -279,7 +280,13 @@ bool Controller::CreateAndFocusSectionAt(Page* page, Point point) {
   if (tool == kTextBox || tool == kCallout) {
     page_modified_ = true;
     document.ResetEditTool();
-    RecordSectionUndo(environment_, std::make_unique<CSectionAddUndoAction>(*this, *note, tool));
+    auto addition = std::make_unique<CSectionAddUndoAction>(*this, *note, tool, has_tool_back_);
+    // Who undoes a note and then just clicks can still do it again: this one counts once it has text.
+    if (std::exchange(has_tool_back_, false)) {
+      note->RecordWithText(std::move(addition));
+    } else {
+      RecordSectionUndo(environment_, std::move(addition));
+    }
   }
   note->Repaint();
   return true;

@@ -314,3 +314,7 @@ void Note::OnReplaceRange(const Place& begin, const Place& end) {
   is_stale_ = true;
   Base::OnReplaceRange(begin, end);
 }
+void Note::OnAddUndo(IJXQ_Edit_UndoItem& item) {
+  if (addition_) RecordSectionUndo(*GetEnvironment(), std::move(addition_));
+  Base::OnAddUndo(item);
+}

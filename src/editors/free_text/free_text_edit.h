@@ -71,6 +71,8 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   // A note without text leaves the page, but comes back when its text does.
   void Vanish() override;
   bool HasLostText() const { return GetTotalWords() <= 0 && !stays_without_text_; }
+  // Keeps the undo item of a new note until something is typed.
+  void RecordWithText(std::unique_ptr<IJXQPDF_EditUndoRedo> addition) { addition_ = std::move(addition); }
   // The file has the note without text, as a frame or to cover something.
   void StayWithoutText() { stays_without_text_ = true; }
 
@@ -91,6 +93,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   void OnClear(const Place& begin, const Place& end) override;
   void OnInsertText(const Place& caret, const Place& old_caret) override;
   void OnReplaceRange(const Place& begin, const Place& end) override;
+  void OnAddUndo(IJXQ_Edit_UndoItem& item) override;
 
  private:
   struct TextState {
@@ -121,6 +124,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   bool is_stale_ = false;
   bool is_off_page_ = false, has_vanished_ = false;
   bool stays_without_text_ = false;
+  std::unique_ptr<IJXQPDF_EditUndoRedo> addition_;
   std::vector<pdf::AnnotPtr> companions_;      // that have left the page with it
   std::vector<pdf::AnnotPtr> closed_windows_;  // among them
   std::optional<TextState> opened_text_;

@@ -741,6 +741,20 @@ TEST(FreeText, ThatIsDoneAgainWaitsForText) {
   }
 }
 
+TEST(FreeText, ComesBackAfterAClickThatMakesNothing) {
+  for (const int tool : {kTextBox, kCallout}) {
+    SCOPED_TRACE(tool);
+    NoteSession session;
+    session.Write(tool, {50, 500}, u"Zebu");
+    session.UndoAll();
+    session.host.Click(0, {200, 200});  // with the tool, which is in hand again
+    session.RedoAll();
+    session.host.Commit();
+    ASSERT_EQ(session.view().GetAnnots().size(), 1);
+    EXPECT_EQ(session.Contents(), u"Zebu");
+  }
+}
+
 TEST(Callout, HasItsLineWhereItIsDragged) {
   NoteSession session;
   session.Write(kCallout, {100, 500}, u"Here");

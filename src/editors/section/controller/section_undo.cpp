@@ -257,6 +257,8 @@ bool CSectionAddUndoAction::Apply(bool added) const {
   Section* const section = controller_.FindSection(sections_.front());
   if (!section) return false;
   CPDFSDK_FormFillDoc& document = section->GetPageView()->GetSDKDocument();
+  has_tool_back_ = !added;
+  if (added && !section->IsDeleted()) return true;  // it was just made
   if (added) {
     document.ResetEditTool();
     section->SetFlag(section_flag::kDeleted | section_flag::kEmpty, false);

@@ -125,17 +125,19 @@ class CSectionRotateUndoAction final : public IJXQPDF_EditUndoRedo {
   std::vector<Place> before_;  // by section, as it is found when it is turned
 };
 
-// A note was added with a tool that the document leaves afterwards.
+// A note was added with a tool that the document leaves afterwards, and takes up again when that is undone.
 class CSectionAddUndoAction final : public SectionChangeUndoAction {
  public:
+  // `has_tool_back`, which belongs to the controller, is told which of both it is.
   CSectionAddUndoAction(CJXQPDF_PageSectionEditCtrl& controller, const CJXQPDF_PageSectionEdit& section,
-                        int tool)
-      : SectionChangeUndoAction(controller, {section.GetId()}), tool_(tool) {}
+                        int tool, bool& has_tool_back)
+      : SectionChangeUndoAction(controller, {section.GetId()}), tool_(tool), has_tool_back_(has_tool_back) {}
 
  private:
   bool Apply(bool added) const override;
 
   const int tool_;
+  bool& has_tool_back_;
 };
 
 // Several notes, without marking them.
