@@ -116,7 +116,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   void KeepTextOnPage();
   void WriteRect();
   void MakeRoomForLetters(const Objects& letters);
-  void WriteAppearance(const Words& words);
+  void WriteAppearance();
 
   CPDFSDK_Annot* annot_;  // null once it has been deleted for good
   const pdf::AnnotPtr shared_annot_;

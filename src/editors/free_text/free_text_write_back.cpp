@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "base/ascii.h"
-#include "base/text/unicode_properties.h"
 #include "editors/free_text/free_text_edit.h"
 #include "editors/section/text_converter.h"
 #include "pdf/annot/annotation_entries.h"
@@ -15,7 +14,6 @@
 #include "pdf/edit/edit_iterator.h"
 #include "pdf/edit/xhtml/rich_content.h"
 #include "pdf/font/fonts/pdf_font.h"
-#include "pdf/font/fonts/thai_forms.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
@@ -55,17 +53,6 @@ std::string BaseNameOf(CPWL_FontMap& fonts, int index) {
   const bool is_subset = name.size() > kMark && name[kMark] == '+' &&
                          std::all_of(name.begin(), name.begin() + kMark, base::IsAsciiUpper);
   return is_subset ? name.substr(kMark + 1) : name;
-}
-
-// Lam and alef are one glyph, and SARA AM is two.
-std::u16string AsTyped(std::u16string_view text) {
-  constexpr char16_t kFirstLamAlef = 0xFEF5, kLastLamAlef = 0xFEFC;
-  std::u16string typed;
-  for (const char16_t unit : text) {
-    typed +=
-        unit >= kFirstLamAlef && unit <= kLastLamAlef ? DecomposeUnicodeChar(unit) : std::u16string(1, unit);
-  }
-  return ComposeThaiSaraAm(typed);
 }
 
 }  // namespace
@@ -196,18 +183,19 @@ void Note::WriteBackAnnot() {
   is_stale_ = false;
   if (IsTextAsOpened()) return RestoreEntries();
   RememberEntries();
-  const Words words = GetWords(/*selected_only=*/false);
-  annot_->SetContents(AsTyped(GetEdit().GetText()));
+  const TextState text = GetTextState();
+  annot_->SetContents(pdf::AsWritten(GetEdit().GetText()));
   annot_->SDKAnnotSetModifiedDate(GetEnvironment()->GetHost().GetLocalTime());
   WriteRect();
 
   CJXQPDF_Dictionary& entries = shared_annot_->GetDict();
   const auto font_name = [this](int index) { return BaseNameOf(*GetFontMap(), index); };
-  entries.SetUnicodeTextFor("RC", CJXQ_WideString::FromUTF8(WriteRichContent(words, font_name)));
+  entries.SetUnicodeTextFor(
+      "RC", CJXQ_WideString::FromUTF8(WriteRichContent(text.words, font_name, text.paragraphs)));
   if (!entries.KeyExist("DS")) {
-    if (const auto style = WriteDefaultStyle(words, font_name)) entries.SetStringFor("DS", *style);
+    if (const auto style = WriteDefaultStyle(text.words, font_name)) entries.SetStringFor("DS", *style);
   }
-  WriteAppearance(words);
+  WriteAppearance();
   entries.MarkChanged();
   GetPageView()->GetSDKDocument().SetChanged();
   ReportToHost(pdf::AnnotationEvent::ValueChanged);
@@ -249,7 +237,7 @@ void Note::MakeRoomForLetters(const Objects& letters) {
   AnnotSetInnerRect(*shared_annot_, room, box);
 }
 
-void Note::WriteAppearance(const Words& /*words*/) {
+void Note::WriteAppearance() {
   CJXQPDF_Document& document = *shared_annot_->GetDocument();
   CJXQPDF_Stream* const stream = AnnotOwnAppearanceStream(*shared_annot_, pdf::AppearanceMode::Normal);
   if (!stream) return;

@@ -629,6 +629,29 @@ TEST(FreeText, KeepsItsFontWhenTheApplicationHasChangedIt) {
   }
 }
 
+TEST(FreeText, KeepsItsAlignmentAndStylesWhenTheApplicationHasChangedIt) {
+  NoteSession session;
+  session.Begin(kTextBox, {100, 500}, u"left\n\u0644\u0627");
+  session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 2});
+  session.host.Commit();
+  session.Reopen();  // from now on, lam and alef are one glyph
+  session.host.Click(0, session.ShownText().at(0)->GetPaintedBox().Center());
+  session.host.Type(u"!");
+  session.host.Commit();
+  const auto places = [&] {
+    std::vector<float> found;
+    for (const CJXQPDF_TextObject* const text : session.ShownText()) found.push_back(text->GetPosition().x);
+    return std::pair(std::ranges::min(found), std::ranges::max(found));
+  };
+  const auto [left, right] = places();
+  EXPECT_GT(right, left + 80);
+  session.Entries().SetNumberFor("CA", 0.5f);
+  EXPECT_TRUE(session.ShowChanges());
+  EXPECT_NEAR(places().first, left, 2);
+  EXPECT_NEAR(places().second, right, 8);
+  EXPECT_TRUE(session.Entries().KeyExist("RC")) << "which says the same as Contents";
+}
+
 // By its entries alone, its words would be red on red.
 TEST(FreeText, KeepsTheLookOfItsFileUntilMoreThanItsPlaceHasChanged) {
   NoteSession session(0, "5 0 R",

@@ -35,8 +35,8 @@ constexpr FamilyMetrics kOtherFamilies{"", 100, 0.92f, 1.15f};
 
 struct StyledText {
   std::u16string text;
-  std::vector<CharacterLook> looks;  // one for each unit
-  TextAlignment alignment = TextAlignment::Left;
+  std::vector<CharacterLook> looks;       // one for each unit
+  std::vector<TextAlignment> alignments;  // one for each paragraph
 };
 
 std::string LowerCase(std::string_view text) {
@@ -52,11 +52,14 @@ const FamilyMetrics& MetricsOf(const std::string& family) {
   return known == std::end(kFamilies) ? kOtherFamilies : *known;
 }
 
-TextAlignment AlignmentOf(const CJXQPDF_Annot& annot, const RichCharStyle& usual) {
+// What "Q" or "DS" says holds for the whole text, else each paragraph is aligned as "RC" says.
+TextAlignment AlignmentOf(int quadding, const RichCharStyle& usual, const RichCharStyle& paragraph) {
   constexpr int kCentre = 1, kRight = 2;
-  const int quadding = annot.GetDict().GetIntegerFor("Q");
-  if (quadding == kCentre || usual.text_align == kCentre) return TextAlignment::Centre;
-  return quadding == kRight || usual.text_align == kRight ? TextAlignment::Right : TextAlignment::Left;
+  for (const int alignment : {kCentre, kRight}) {
+    if (quadding == alignment || usual.text_align == alignment) return static_cast<TextAlignment>(alignment);
+  }
+  const bool is_aligned = paragraph.text_align == kCentre || paragraph.text_align == kRight;
+  return is_aligned ? static_cast<TextAlignment>(paragraph.text_align) : TextAlignment::Left;
 }
 
 // "RC" goes before "DS" and "DA". It must say the same as "Contents", though: some programs change only
@@ -66,12 +69,17 @@ StyledText StyledTextOf(const CJXQPDF_Annot& annot) {
   RichCharStyle usual =
       DefaultStyleOf(CJXQPDF_DAString(entries.GetStringFor("DA")), entries.GetStringFor("DS"));
   if (usual.font_size <= 0) usual.font_size = kUsualFontSize;
-  StyledText styled{.text = FreeTextContentsOf(annot), .looks = {}, .alignment = AlignmentOf(annot, usual)};
+  StyledText styled{.text = FreeTextContentsOf(annot), .looks = {}, .alignments = {}};
   const auto rich = ReadRichText(WideStringToUtf8(entries.GetUnicodeTextFor("RC")));
   const bool has_looks = rich && HasLettersOf(*rich, styled.text);
   const RichText own = WithText(has_looks ? *rich : RichText(), styled.text);
   const std::vector<RichCharStyle> styles = StylesOf(own, usual);
-  for (const int style : own.style_of) styled.looks.push_back(LookOf(styles[style]));
+  for (size_t i = 0; i < own.style_of.size(); ++i) {
+    const RichCharStyle& style = styles[own.style_of[i]];
+    styled.looks.push_back(LookOf(style));
+    if (i == 0 || styled.text[i - 1] == u'\n')
+      styled.alignments.push_back(AlignmentOf(entries.GetIntegerFor("Q"), usual, style));
+  }
   return styled;
 }
 
@@ -123,38 +131,29 @@ CJXQ_Matrix SetIntoBox(CJXQPDF_VariableText& text, const CJXQ_FloatRect& plate) 
   return {};
 }
 
-// Returns the matrix that the content needs.
-CJXQ_Matrix DrawNote(ContentCanvas& canvas, const CJXQPDF_Annot& annot, const StyledText& styled,
-                     const CJXQ_FloatRect& plate, CBA_FontMap& fonts) {
-  const auto default_key = CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetFont().key;
-  const CharacterLook& first = styled.looks[0];
-  const FamilyMetrics& metrics = MetricsOf(first.family);
-  CJXQ_Edit_Provider provider(fonts);
-  CJXQPDF_VariableText text;
-  text.SetProvider(&provider);
-  text.SetPlateRect(plate);
-  text.SetFontSize(first.size);
-  text.SetMultiLine(true);
-  text.SetAutoReturn(true);
-  text.SetRichText(true);
-  text.Initialize();
+// Where the lines of a note stand, in font sizes.
+struct LineRaster {
+  float first_baseline, leading;
+};
 
-  const int first_font = FontIndexOf(fonts, first, default_key);
-  const float ascent = text.GetFontAscent(first_font, first.size);
-  const float height = ascent - text.GetFontDescent(first_font, first.size);
-  CJXQPVT_SecProps paragraph;
-  paragraph.alignment = styled.alignment;
-  // Lines keep their distances, with which they fit their box. The tails of the last one need room, too.
-  constexpr float kTails = 0.22f;
-  const FontPtr usual = fonts.GetFontByIndex(first_font);
-  const float shown_leading = usual ? ShownLeading(annot, *fonts.OwnerDocument(), *usual) : 0;
-  const bool has_raster = AnnotIsFreeTextOrCallout(annot) || shown_leading > 0;
-  const float leading = shown_leading > 0 ? shown_leading : metrics.leading;
-  const float first_baseline =
-      shown_leading > 0 ? std::min(metrics.first_baseline, leading - kTails) : metrics.first_baseline;
-  paragraph.line_spacing = has_raster && height > 0 ? leading * first.size / height - 1 : 0;
+constexpr float kTails = 0.22f;  // of letters, for which the last line needs room, too
+
+// Lines keep their distances, with which they fit their box. Text on the bare page that shows none has those
+// of its font.
+std::optional<LineRaster> RasterOf(const CJXQPDF_Annot& annot, const FamilyMetrics& metrics,
+                                   CBA_FontMap& fonts, int font_index) {
+  const FontPtr font = fonts.GetFontByIndex(font_index);
+  const float shown_leading = font ? ShownLeading(annot, *fonts.OwnerDocument(), *font) : 0;
+  if (shown_leading > 0)
+    return LineRaster{std::min(metrics.first_baseline, shown_leading - kTails), shown_leading};
+  if (!AnnotIsFreeTextOrCallout(annot)) return std::nullopt;
+  return LineRaster{metrics.first_baseline, metrics.leading};
+}
+
+// Inserts the text in runs of one look and one font.
+void InsertRuns(const StyledText& styled, const CJXQPVT_SecProps& paragraph, const FamilyMetrics& metrics,
+                std::string_view default_key, CBA_FontMap& fonts, CJXQPDF_VariableText& text) {
   CJXQPVT_WordPlace place = text.GetBeginWordPlace();
-  text.SetSecProps(0, paragraph);
   for (size_t begin = 0; begin < styled.text.size();) {
     const CharacterLook& look = styled.looks[begin];
     const auto* const last = std::find_if(&look, styled.looks.data() + styled.looks.size(),
@@ -181,11 +180,42 @@ CJXQ_Matrix DrawNote(ContentCanvas& canvas, const CJXQPDF_Annot& annot, const St
                             FontCharset::kDefault, {.section = &paragraph, .words = &props});
     begin = end;
   }
+}
+
+// Returns the matrix that the content needs.
+CJXQ_Matrix DrawNote(ContentCanvas& canvas, const CJXQPDF_Annot& annot, const StyledText& styled,
+                     const CJXQ_FloatRect& plate, CBA_FontMap& fonts) {
+  const auto default_key = CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetFont().key;
+  const CharacterLook& first = styled.looks[0];
+  const FamilyMetrics& metrics = MetricsOf(first.family);
+  CJXQ_Edit_Provider provider(fonts);
+  CJXQPDF_VariableText text;
+  text.SetProvider(&provider);
+  text.SetPlateRect(plate);
+  text.SetFontSize(first.size);
+  text.SetMultiLine(true);
+  text.SetAutoReturn(true);
+  text.SetRichText(true);
+  text.Initialize();
+
+  const int first_font = FontIndexOf(fonts, first, default_key);
+  const float ascent = text.GetFontAscent(first_font, first.size);
+  const float height = ascent - text.GetFontDescent(first_font, first.size);
+  const std::optional<LineRaster> raster = RasterOf(annot, metrics, fonts, first_font);
+  CJXQPVT_SecProps paragraph;
+  paragraph.line_spacing = raster && height > 0 ? raster->leading * first.size / height - 1 : 0;
+  text.SetSecProps(0, paragraph);
+  InsertRuns(styled, paragraph, metrics, default_key, fonts, text);
+  for (size_t i = 0; i < styled.alignments.size(); ++i) {
+    paragraph.alignment = styled.alignments[i];
+    text.SetSecProps(static_cast<int>(i), paragraph);
+  }
   const CJXQ_Matrix fit = SetIntoBox(text, plate);
   // A font may state a taller line than it had when the box was closed around it.
   const float excess = std::max(text.GetContentRect().Height() - plate.Height(), 0.0f);
   const float too_low = std::max(ascent - (1 - kTails) * first.size, 0.0f);
-  const CJXQ_PointF offset{0, has_raster ? ascent - first_baseline * first.size : std::min(excess, too_low)};
+  const CJXQ_PointF offset{0,
+                           raster ? ascent - raster->first_baseline * first.size : std::min(excess, too_low)};
   DrawStyledText(canvas, text, fonts, GrayColor(0), {.offset = offset});
   return fit;
 }

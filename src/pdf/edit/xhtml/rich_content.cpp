@@ -9,6 +9,7 @@
 #include "base/css_values.h"
 #include "base/markup.h"
 #include "base/number_text.h"
+#include "base/text/unicode_properties.h"
 #include "base/utf8.h"
 #include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/thai_forms.h"
@@ -66,7 +67,7 @@ void WriteRichSpan(std::string& markup, std::span<const CJXQPVT_Word> run, pdf::
   markup += "\">";
   std::u16string text;
   for (const CJXQPVT_Word& word : run) text += word.character;
-  text = ComposeThaiSaraAm(text);
+  text = pdf::AsWritten(text);
   for (size_t i = 0; i < text.size();) AppendReference(markup, base::NextCodePoint(text, i));
   markup += "</span>";
 }
@@ -140,7 +141,20 @@ void ApplyFont(std::string_view value, RichCharStyle& character) {
 
 }  // namespace
 
-std::string WriteRichContent(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name) {
+std::u16string pdf::AsWritten(std::u16string_view letters) {
+  constexpr char16_t kFirstLamAlef = 0xFEF5, kLastLamAlef = 0xFEFC;
+  std::u16string written;
+  for (const char16_t unit : letters) {
+    written +=
+        unit >= kFirstLamAlef && unit <= kLastLamAlef ? DecomposeUnicodeChar(unit) : std::u16string(1, unit);
+  }
+  return ComposeThaiSaraAm(written);
+}
+
+std::string WriteRichContent(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name,
+                             std::span<const CJXQPVT_SecProps> paragraphs) {
+  constexpr std::string_view kAlignments[] = {"", " style=\"text-align:center\"",
+                                              " style=\"text-align:right\"", "", ""};
   std::string markup = std::string(pdf::kRichTextHead) + ">";
   int paragraph = 0;
   for (size_t begin = 0; begin < words.size();) {
@@ -150,7 +164,9 @@ std::string WriteRichContent(std::span<const CJXQPVT_Word> words, pdf::FontNameO
     }
     const int own = words[begin].place.section;
     for (; paragraph < own; ++paragraph) markup += "<p dir = \"ltr\"></p>";
-    markup += "<p dir = \"ltr\">";
+    const size_t index = static_cast<size_t>(own);
+    const auto alignment = index < paragraphs.size() ? paragraphs[index].alignment : pdf::TextAlignment::Left;
+    markup.append("<p dir = \"ltr\"").append(kAlignments[static_cast<size_t>(alignment)]).append(">");
     const auto goes_on = [&](size_t i) {
       return i < words.size() && !pdf::IsBreakWord(words[i]) && words[i].place.section == own;
     };

@@ -41,13 +41,18 @@ struct DefaultStyle {
 // Returns how letters in each style of the text look, and in that of its body what it leaves open.
 std::vector<RichCharStyle> StylesOf(const RichText& rich, const RichCharStyle& defaults);
 
+// The letters of words as they are stored. As words, lam and alef are one glyph, and SARA AM is two.
+std::u16string AsWritten(std::u16string_view letters);
+
 // The base name of a font; empty if there is none.
 using FontNameOf = base::FunctionRef<std::string(int font_index)>;
 
 }  // namespace pdf
 
-// The words of each section become a paragraph, wherever its lines end.
-std::string WriteRichContent(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name);
+// The words of each section become a paragraph, wherever its lines end. Those without properties are set
+// left.
+std::string WriteRichContent(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name,
+                             std::span<const CJXQPVT_SecProps> paragraphs = {});
 // Returns nothing if there are no words.
 std::optional<std::string> WriteDefaultStyle(std::span<const CJXQPVT_Word> words, pdf::FontNameOf font_name);
 
