@@ -1274,7 +1274,9 @@ TEST(FreeTextNotes, LinesForWhichThereIsNoRoomBelowRaiseTheirNote) {
       session.Begin(tool, rotate ? CJXQ_PointF{360, 200} : CJXQ_PointF{200, 40}, u"Bring");
       const CJXQ_FloatRect first = box();
       const std::u16string more = u"\nwarm\ngloves\nand\na lamp";
+      test::RepaintedWindow window(session.host, 1);
       session.host.Type(more);
+      EXPECT_EQ(window.FindStale(), "");
       for (const CJXQPDF_TextObject* const text : session.ShownText())
         EXPECT_TRUE(CJXQ_FloatRect::FromCorners(0, 0, 400, 600).ContainsRect(text->GetPaintedBox()));
       for (size_t i = 0; i < more.size(); ++i) session.host.Press(pdf::key::kBackSpace);
