@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <numeric>
 #include <ranges>
 #include <utility>
 
@@ -209,73 +211,73 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
   }
 }
 
-void TakePricesAlong(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours,
-                     size_t text_count, std::span<const size_t> order, std::vector<float>& distances) {
-  const std::span<const CJXQ_FloatRect> texts = neighbours.first(text_count);
-  const auto are_apart = [](const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
-    return a.left > b.right || a.right < b.left;
+std::vector<size_t> FindEntries(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours,
+                                size_t text_count) {
+  constexpr size_t kFewest = 3;
+  constexpr float kWidest = 0.5f;     // of the entries; notices in another column are wider
+  constexpr float kWidestNumber = 4;  // of its height, where all entries are short
+  std::vector<CJXQ_FloatRect> texts(neighbours.begin(), neighbours.begin() + text_count);
+  texts.push_back(text);
+  std::vector<size_t> entries, others, wide;
+  const auto width = [&](size_t i) { return texts[i].Width(); };
+  for (size_t i = 0; i < texts.size(); ++i) {
+    const bool is_entry = SharedWidth(texts[i], text.left, text.right) > kTouching;
+    if (std::isfinite(width(i))) (is_entry ? entries : others).push_back(i);
+  }
+  std::ranges::sort(others, {}, width);  // the widest numbers may reach into the next column
+  std::ranges::copy_if(others, std::back_inserter(wide), [&](size_t i) {
+    const float height = texts[i].Height();
+    const auto is_narrower = [&](size_t entry) { return width(i) < kWidest * width(entry); };
+    return height > kTallestLine ||
+           (width(i) > kWidestNumber * height && std::ranges::none_of(entries, is_narrower));
+  });
+  const auto find_entry = [&](const CJXQ_FloatRect& number) {
+    const auto parts = [&](size_t i) {  // an entry of another column, or no number at all
+      return AreInOneRow(texts[i], number) &&
+             SharedWidth(texts[i], std::min(text.left, number.left), std::max(text.right, number.right)) > 0;
+    };
+    const auto is_beside = [&](size_t i) {
+      return texts[i].bottom < number.Center().y && texts[i].top > number.bottom;
+    };
+    return std::ranges::any_of(wide, parts) ? entries.end() : std::ranges::find_if(entries, is_beside);
   };
-  const auto is_beside = [&](const CJXQ_FloatRect& price, const CJXQ_FloatRect& dish) {
-    const float y = price.Center().y;
-    return are_apart(price, dish) && price.Height() < dish.Height() + kTouching && y < dish.top &&
-           y > dish.bottom;
-  };
-  // Whether all lines of a narrow column stand beside texts of the other, and none beside the same one. Below
-  // them may be a total.
-  const auto are_menu = [&](const CJXQ_FloatRect& price, const CJXQ_FloatRect& dish) {
-    constexpr int kFewest = 3;
-    constexpr float kWidest = 0.5f;  // of the dishes; notices in another column are wider
-    std::vector<CJXQ_FloatRect> dishes = {text}, others;
-    std::ranges::copy(texts, std::back_inserter(dishes));
-    std::erase_if(dishes, [&](const auto& other) { return std::abs(other.left - dish.left) > kTouching; });
-    const float widest = kWidest * std::ranges::max(dishes, {}, &CJXQ_FloatRect::Width).Width();
-    int prices = 0;
-    float lowest = price.bottom;
-    for (const CJXQ_FloatRect& other : texts) {
-      if (SharedWidth(other, price.left, price.right) <= kTouching || !are_apart(other, dish)) continue;
-      const auto own = std::ranges::find_if(dishes, [&](const auto& next) { return is_beside(other, next); });
-      if (own != dishes.end() && other.Width() < widest) {
-        dishes.erase(own);
-        ++prices;
-        lowest = std::min(lowest, other.bottom);
-      } else if (other.top < text.top) {  // headings stand above all
-        others.push_back(other);
+
+  std::vector<size_t> result(neighbours.size());
+  std::iota(result.begin(), result.end(), size_t{0});
+  std::vector<bool> is_asked(texts.size());
+  // All lines of a column of numbers stand beside entries, and none beside the same one. Below them may be a
+  // total.
+  for (const size_t first : others) {
+    if (is_asked[first]) continue;
+    const CJXQ_FloatRect& column = texts[first];
+    std::map<size_t, size_t> rows;  // entries and their numbers
+    float lowest = text.top, highest_total = -kAnyHeight;
+    bool is_aligned = true;
+    for (const size_t i : others) {
+      const CJXQ_FloatRect& number = texts[i];
+      if (SharedWidth(number, column.left, column.right) <= kTouching) continue;
+      is_asked[i] = true;
+      const auto entry = find_entry(number);
+      if (entry != entries.end() && rows.emplace(*entry, i).second) {
+        lowest = std::min(lowest, number.bottom);
+      } else if (number.top < text.top) {  // headings stand above all
+        highest_total = std::max(highest_total, number.top);
+        is_aligned = is_aligned && std::abs(number.right - column.right) < kTouching;
       }
     }
-    return prices >= kFewest && std::ranges::all_of(others, [&](const CJXQ_FloatRect& total) {
-             return total.top < lowest && std::abs(total.right - price.right) < kTouching;
-           });
-  };
-  for (const size_t price : order) {
-    if (price >= texts.size() || distances[price] > 0 || texts[price].Height() > kTallestLine) continue;
-    constexpr float kLeastRatio = 2;  // of the widths
-    const auto stays = [&](size_t other) { return other < texts.size() && distances[other] == 0; };
-    const auto has_price = [&](size_t other) {
-      if (other >= texts.size() || distances[other] <= 0 || !is_beside(texts[price], texts[other]))
-        return false;
-      const float from = std::min(texts[price].right, texts[other].right),
-                  to = std::max(texts[price].left, texts[other].left);
-      const auto is_other_dish = [&](size_t between) {
-        return texts[between].left > from && texts[between].right < to &&
-               texts[between].Width() > kLeastRatio * texts[price].Width() &&
-               is_beside(texts[price], texts[between]);
-      };
-      return std::ranges::none_of(order | std::views::filter(stays), is_other_dish);
-    };
-    // In bills, other prices stand between them.
-    auto dishes = order | std::views::filter(has_price);
-    const auto dish = std::ranges::max_element(dishes, {}, [&](size_t i) { return texts[i].Width(); });
-    if (dish == dishes.end() || !are_menu(texts[price], texts[*dish])) continue;
-    distances[price] = distances[*dish];
-    // Numbers may stand on grounds of their own.
-    const auto is_ground = [&](size_t i) {
-      const auto holds = [&](const CJXQ_FloatRect& other) {
-        return neighbours[i].ContainsPoint(other.Center().x, other.Center().y);
-      };
-      return i >= text_count && holds(texts[price]) && std::ranges::count_if(texts, holds) == 1;
-    };
-    for (const size_t ground : order | std::views::filter(is_ground)) distances[ground] = distances[price];
+    if (rows.size() < kFewest || !is_aligned || highest_total >= lowest) continue;
+    rows.erase(text_count);
+    for (const auto& [entry, number] : rows) {
+      result[number] = entry;
+      for (size_t i = text_count; i < neighbours.size(); ++i) {  // it may stand on a ground of its own
+        const auto holds = [&](const CJXQ_FloatRect& other) {
+          return neighbours[i].ContainsPoint(other.Center().x, other.Center().y);
+        };
+        if (holds(texts[number]) && std::ranges::count_if(texts, holds) == 1) result[i] = entry;
+      }
+    }
   }
+  return result;
 }
 
 bool PartsNeighbours(std::span<const CJXQ_FloatRect> neighbours, std::span<const size_t> below,

@@ -20,7 +20,8 @@ Pushing::Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> nei
       neighbours_(JoinPiecesOfLines(neighbours)),
       text_count_(text_count),
       line_height_(line_height),
-      usual_line_height_(line_height) {
+      usual_line_height_(line_height),
+      entries_(FindEntries(text, neighbours, text_count)) {
   constexpr float kTallestCell = 80;  // else paragraphs of two columns happen to be level
   const auto is_beside = [&](const CJXQ_FloatRect& next) {
     // Justified paragraphs are as wide as their columns, and may end level in both.
@@ -78,7 +79,8 @@ std::vector<float> Pushing::Push(float growth, std::span<const size_t> order, co
     }
   }
   TakeLabelsAlong(neighbours_, text_count_, order, line_height_, usual_line_height_, distances);
-  TakePricesAlong(text_, neighbours_, text_count_, order, distances);
+  for (const size_t i : order)
+    if (distances[i] == 0) distances[i] = distances[entries_[i]];
   return distances;
 }
 

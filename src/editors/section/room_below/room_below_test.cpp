@@ -74,21 +74,28 @@ TEST(RoomBelow, NumbersOfStepsGoWithTheGroundsOnWhichTheyStand) {
   EXPECT_THAT(distances, testing::ElementsAre(12, 12, 0, 12, 12, 0, 12, 12));
 }
 
-// The prices of a bill stand beside each other, and its articles may have a title of one line.
+// The prices of a bill stand beside each other, and may be wider than the name of their article. That may
+// have a description below it.
 TEST(RoomBelow, TheAmountsOfABillGoWithTheArticleRatherThanWithEachOther) {
-  std::vector<CJXQ_FloatRect> neighbours;
-  for (const float top : {664.f, 622.f, 580.f}) {
-    neighbours.push_back({300, 305, top - 12, top});
-    neighbours.push_back({340, 370, top - 12, top});
-    neighbours.push_back({50, 150, top - 12, top});
-    neighbours.push_back({50, 150, top - 26, top - 14});
-  }
-  const std::vector<float> distances = editors::PushDown({50, 150, 672, 706}, 12, neighbours,
-                                                         neighbours.size(), {}, {.usual = 36, .lowest = 4})
-                                           .distances;
-  for (size_t i = 0; i < distances.size(); i += 4) {
-    EXPECT_GT(distances[i], 0);
-    EXPECT_THAT(std::span(distances).subspan(i, 4), testing::Each(distances[i]));
+  for (const bool runs_to_the_left : {false, true}) {
+    SCOPED_TRACE(runs_to_the_left);
+    const auto place = [&](CJXQ_FloatRect box) {
+      return runs_to_the_left ? CJXQ_FloatRect{-box.right, -box.left, box.bottom, box.top} : box;
+    };
+    std::vector<CJXQ_FloatRect> neighbours;
+    for (const float top : {664.f, 622.f, 580.f}) {
+      neighbours.push_back(place({280, 310, top - 12, top}));
+      neighbours.push_back(place({340, 370, top - 12, top}));
+      neighbours.push_back(place({50, top < 600 ? 65.f : 150.f, top - 12, top}));
+      neighbours.push_back(place({50, 150, top - 26, top - 14}));
+    }
+    const std::vector<float> distances = editors::PushDown(place({50, 150, 672, 706}), 12, neighbours,
+                                                           neighbours.size(), {}, {.usual = 36, .lowest = 4})
+                                             .distances;
+    for (size_t i = 0; i < distances.size(); i += 4) {
+      EXPECT_GT(distances[i], 0);
+      EXPECT_THAT(std::span(distances).subspan(i, 4), testing::Each(distances[i]));
+    }
   }
 }
 
