@@ -333,9 +333,10 @@ void AddFrames(std::span<const pdf::PathEdges> paths, DrawnTable& table) {
   least.Inflate(-kTouching, -kTouching);
   most.Inflate(kWidestGap, kWidestGap);
   for (size_t i = 0; i < paths.size(); ++i) {
-    if (paths[i].empty() || std::ranges::count(table.paths, i) > 0) continue;
+    if (paths[i].empty()) continue;
     const CJXQ_FloatRect box = BoxOf(paths[i]);
-    if (!box.ContainsRect(least) || !most.ContainsRect(box)) continue;
+    if (!box.ContainsRect(least) || !most.ContainsRect(box) || std::ranges::count(table.paths, i) > 0)
+      continue;
     table.paths.push_back(i);
     table.rect.Union(box);
   }

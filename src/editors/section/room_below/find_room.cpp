@@ -150,12 +150,14 @@ PushedDown GrowRow(const Surroundings& around, float growth, const DrawnTable& t
 PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, float growth, Depth deepest) {
   std::vector<FixedRule> rules;
   Floors floors = around.floors;
+  std::unordered_set<size_t> drawn_by;
+  if (table) drawn_by.insert(table->paths.begin(), table->paths.end());
   for (size_t i = 0; i < around.rects.size(); ++i) {
-    const bool draws_table = table && std::ranges::count(table->paths, i) > 0;
-    if (draws_table || IsBelow(around.rects[i], around.text)) continue;
+    if (drawn_by.contains(i) || IsBelow(around.rects[i], around.text)) continue;
     for (const CJXQ_FloatRect& edge : around.edges[i])
       if (edge.Width() > edge.Height()) floors.frames.push_back({edge.left, edge.right, edge.top});
   }
+  std::ranges::sort(floors.frames, {}, &FixedRule::y);
   if (floors.bar) {  // nothing is pushed over it
     constexpr float kEverywhere = std::numeric_limits<float>::max();
     rules.push_back({-kEverywhere, kEverywhere, *floors.bar});

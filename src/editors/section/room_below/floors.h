@@ -27,7 +27,7 @@ struct Floors {
   float foot = 0;           // single lines that begin below it are the foot of the page
   bool keeps_gaps = false;  // what has to move takes all below along, as far as there is room
   float last_text = 0;      // what begins below it stays then, as the number of a page with a wide margin
-  std::vector<FixedRule> frames = {};  // around what stands below; only for that, too
+  std::vector<FixedRule> frames = {};  // around what stands below, from the lowest; only for that, too
   std::optional<float> bar = {};       // the upper edge of the coloured bar at the foot of a slide
   // Of the paper: before texts cover each other, they go as far down.
   float edge = std::numeric_limits<float>::max();

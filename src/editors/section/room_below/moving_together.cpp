@@ -199,12 +199,13 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
       return box.ContainsPoint(text.Center().x, text.Center().y);
     };
     const bool is_drawn = label >= text_count;
-    const bool is_empty = is_drawn && std::ranges::none_of(neighbours.first(text_count), is_within);
-    const bool may_be_behind = is_drawn && std::ranges::none_of(neighbours.first(text_count), is_before);
+    const std::span<const CJXQ_FloatRect> texts = neighbours.first(text_count);
     const auto place = std::ranges::find_if(places, [&](size_t k) {
       const CJXQ_FloatRect& text = neighbours[order[k]];
-      return (is_before(text) || (is_empty && IsTickBoxOf(box, text, line_height)) ||
-              (may_be_behind && IsBulletBehind(box, text, line_height))) &&
+      return (is_before(text) ||
+              (is_drawn && IsTickBoxOf(box, text, line_height) && std::ranges::none_of(texts, is_within)) ||
+              (is_drawn && IsBulletBehind(box, text, line_height) &&
+               std::ranges::none_of(texts, is_before))) &&
              !are_parted(box, text);
     });
     if (place != places.end()) distances[label] = distances[order[*place]];
@@ -288,6 +289,8 @@ bool PartsNeighbours(std::span<const CJXQ_FloatRect> neighbours, std::span<const
            (distances[other] < distances[moved] && !above.IsEmpty() && IsBelow(rect, above) &&
             SharedWidth(rect, above.left, above.right) > kTouching);
   };
+  const auto differs = [&](size_t i) { return distances[i] != distances[below.front()]; };
+  if (std::ranges::none_of(below, differs)) return false;
   return std::ranges::any_of(below, [&](size_t i) {
     return distances[i] > 0 && std::ranges::any_of(below, [&](size_t other) { return are_parted(i, other); });
   });

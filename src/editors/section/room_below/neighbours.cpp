@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -13,9 +14,12 @@
 #include "pdf/page/path_object.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
+#include "pdf/text/merge/box_index.h"
 
 namespace editors {
 namespace {
+
+constexpr float kReach = 1;  // of a text
 
 float AreaOf(const CJXQ_FloatRect& rect) { return rect.Width() * rect.Height(); }
 
@@ -73,7 +77,7 @@ bool Neighbour::IsWhiteGround() const {
 }
 
 const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> texts) {
-  constexpr float kReach = 1, kMuchLarger = 2;
+  constexpr float kMuchLarger = 2;
   const CJXQ_PointF centre = box.Center();
   for (const Neighbour& text : texts) {
     if (text.slanted) continue;
@@ -97,6 +101,19 @@ std::vector<Neighbour> NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround aro
   std::vector<Neighbour> neighbours = std::move(around.texts);
   const size_t text_count = neighbours.size();
   const auto texts = [&] { return std::span(neighbours).first(text_count); };
+  std::vector<CJXQ_FloatRect> reached;
+  for (const Neighbour& text : texts()) {
+    reached.push_back(text.on_page);
+    reached.back().Inflate(kReach, kReach);
+  }
+  const pdf::BoxIndex index(std::move(reached));
+  const auto text_under = [&](const CJXQ_FloatRect& box) -> const void* {
+    const CJXQ_PointF centre = box.Center();
+    const std::optional<size_t> text =
+        index.FindFirst({centre.x, centre.x, centre.y, centre.y}, 0,
+                        [&](size_t i) { return TextUnder(box, texts().subspan(i, 1)) != nullptr; });
+    return text ? neighbours[*text].key : nullptr;
+  };
 
   constexpr float kHeadHeight = 10;
   std::map<const CJXQPDF_PageObjects*, GroundsInRows> grounds;
@@ -118,7 +135,7 @@ std::vector<Neighbour> NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround aro
     const CJXQ_FloatRect shown = placed.GetShownBox();
     CJXQ_FloatRect head = shown;  // of a ground that may have grown already
     if (is_ground) head.bottom = std::max(head.bottom, head.top - kHeadHeight);
-    const void* text = TextUnder(head, texts());
+    const void* text = text_under(head);
     if (is_ground && !text) continue;
     const void* const ground_of = is_ground ? text : nullptr;
     if (text && (is_ground || is_in_row())) text = nullptr;
@@ -139,7 +156,7 @@ std::vector<Neighbour> NeighboursOn(CPDFSDK_ViewPage& page_view, TextsAround aro
     const CJXQ_ByteString kind = AnnotGetSubtype(*annot);
     if (kind == "Popup") continue;  // it moves with what it belongs to
     const CJXQ_FloatRect box = AnnotGetRectFromDict(*annot);
-    const void* text = kind == "Widget" ? nullptr : TextUnder(box, texts());
+    const void* text = kind == "Widget" ? nullptr : text_under(box);
     if (!text && kind == "Text") text = TextBeside(box, texts());
     if (!text && std::ranges::any_of(unseen, [&](const auto& word) { return word.Overlaps(box); })) continue;
     neighbours.push_back({.key = &annot->GetDict(),

@@ -11,14 +11,13 @@
 namespace editors {
 namespace {
 
-// Returns one of the rules that lies under `rect`, and above `y`, or null.
+// Returns one of the rules that lies under `rect`, and above `y`, or null. They go from the lowest upwards.
 const FixedRule* FindRuleBetween(const CJXQ_FloatRect& rect, float y, std::span<const FixedRule> rules) {
   constexpr float kDescent = 2;  // letters may touch the rule below them
-  const auto rule = std::ranges::find_if(rules, [&](const FixedRule& other) {
-    return SharedWidth(rect, other.left, other.right) > kTouching && other.y < rect.bottom + kDescent &&
-           other.y > y;
-  });
-  return rule == rules.end() ? nullptr : &*rule;
+  for (auto rule = std::ranges::upper_bound(rules, y, {}, &FixedRule::y);
+       rule != rules.end() && rule->y < rect.bottom + kDescent; ++rule)
+    if (SharedWidth(rect, rule->left, rule->right) > kTouching) return &*rule;
+  return nullptr;
 }
 
 // What may have to make room for a text, from top to bottom.
