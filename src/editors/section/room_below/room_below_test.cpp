@@ -744,9 +744,8 @@ TEST(RoomBelow, StripsOfThePictureBehindATextStay) {
               testing::ElementsAre(14, 0, 0, 0, 0, 0, 0, 0, 0));
 }
 
-// Its mast stands beside the text, and its planks reach below it.
-TEST(RoomBelow, ABoatOfManyPathsStaysWhole) {
-  PageAround page;
+// Draws a hull of many planks with a mast, from 720 to 565, and a rule below it.
+void AddBoat(PageAround& page) {
   page.AddLine({300, 600}, {300, 720});
   page.AddLine({300, 720}, {390, 640});
   page.AddLine({390, 640}, {60, 600});
@@ -754,10 +753,26 @@ TEST(RoomBelow, ABoatOfManyPathsStaysWhole) {
     const float y = 600.0f - 2 * plank;
     page.AddLine({60.0f + 2 * plank, y}, {390.0f - 2 * plank, y});
   }
-  page.AddLine({60, 565}, {390, 565});  // a rule below it
+  page.AddLine({60, 565}, {390, 565});
+}
+
+// Its mast stands beside the text, and its planks reach below it.
+TEST(RoomBelow, ABoatOfManyPathsStaysWhole) {
+  PageAround page;
+  AddBoat(page);
   const std::vector<float> distances = page.FindRoom({50, 250, 672, 700}, 90).distances;
   EXPECT_THAT(std::span(distances).first(18), testing::Each(0));
   EXPECT_GT(distances[18], 0);
+}
+
+TEST(RoomBelow, TheNameOnABoatStaysWhereATextBesideItGrows) {
+  PageAround page;
+  page.AddText({150, 210, 580, 590});
+  page.AddText({400, 580, 722, 752});
+  AddBoat(page);
+  const std::vector<float> distances = page.FindRoom({400, 580, 756, 790}, 14).distances;
+  EXPECT_EQ(distances[0], 0);
+  EXPECT_EQ(distances[1], 14);
 }
 
 // Word processors draw its sides line by line, and a dot at each corner.

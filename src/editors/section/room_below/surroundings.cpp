@@ -109,13 +109,10 @@ void JoinDrawings(std::span<const Neighbour> neighbours, Surroundings& around) {
     if ((is_in_it(around.text) && std::ranges::any_of(TextsOf(around), is_in_it)) ||
         std::ranges::any_of(TextsOf(around), is_paragraph))
       continue;
-    for (size_t i = 0; i < around.rects.size(); ++i) {
-      CJXQ_FloatRect& rect = around.rects[i];
-      if (!is_in_it(rect)) continue;
+    for (size_t i = around.text_count; i < around.rects.size(); ++i) {
+      if (!is_in_it(around.rects[i])) continue;
       around.edges[i].clear();
-      if (i >= around.text_count) rect = drawing;
-      rect.top = drawing.top;  // texts tell the margins, so these only count as high
-      rect.bottom = drawing.bottom;
+      around.rects[i] = drawing;
     }
   }
 }
