@@ -13,6 +13,7 @@
 #include "pdf/page/images/image_object.h"
 #include "pdf/page/images/image_resource.h"
 #include "pdf/page/path_object.h"
+#include "pdf/page/solid_ground.h"
 
 namespace editors {
 namespace {
@@ -217,18 +218,25 @@ float ThinnestBar(const CJXQPDF_PathObject& path) {
   return thinnest;
 }
 
-// Borders and grounds of cells have no opacity: they get the colour that is seen on white.
-int SeenOnWhite(int color, float alpha) {
+// Borders and grounds of cells have no opacity: they get the colour that is seen on what lies below the
+// table.
+int SeenOn(pdf::Rgb8 ground, int color, float alpha) {
   int seen = 0;
   for (const int shift : {16, 8, 0}) {
-    const int darkness = 255 - (color >> shift & 0xFF);
-    seen |= (255 - base::RoundToInt(alpha * static_cast<float>(darkness))) << shift;
+    const int below = static_cast<int>(ground.AsRgbWord() >> shift & 0xFF), above = color >> shift & 0xFF;
+    seen |= (below + base::RoundToInt(alpha * static_cast<float>(above - below))) << shift;
   }
   return seen;
 }
 
+pdf::Rgb8 GroundUnder(const Element& table) {
+  const layout::CJXQDFLR_RecognizeContext& context = table.GetRecognizeContext();
+  const CJXQ_Matrix to_page = context.GetDisplayMatrix().InverseOrIdentity();
+  return pdf::GroundUnder(to_page.TransformRect(table.GetBBox().ToFloatRect()), context.page);
+}
+
 // Many programs draw all rules as one path of thin bars, black and nearly transparent.
-void MatchBars(LrTable& table) {
+void MatchBars(LrTable& table, pdf::Rgb8 ground) {
   if (table.ruling_objects.size() != 1 || !table.ruling_objects[0]->IsPath()) return;
   const auto& path = static_cast<const CJXQPDF_PathObject&>(*table.ruling_objects[0]);
   if (!path.IsFilled() || path.stroke) return;
@@ -238,7 +246,7 @@ void MatchBars(LrTable& table) {
       for (const base::Side side : base::kSides) {
         TableBorderSide& border = cell.sides[side];
         border.width = std::min(border.width, thinnest);
-        border.color = SeenOnWhite(border.color, alpha);
+        border.color = SeenOn(ground, border.color, alpha);
       }
     }
   }
@@ -332,12 +340,13 @@ LrTable ReadTable(const Element& element) {
     }
   });
   for (auto& row : table.rows) std::ranges::for_each(row, TakeStripsAsGround);
+  const pdf::Rgb8 ground = GroundUnder(element);
   for (size_t i = 0; i < places.size(); ++i) {
     int& background = table.rows[places[i].first][places[i].second].background;
-    if (opacities[i] < 1) background = SeenOnWhite(background, opacities[i]);
+    if (opacities[i] < 1) background = SeenOn(ground, background, opacities[i]);
   }
   TakeLookOfUpperRules(table, rules);
-  MatchBars(table);
+  MatchBars(table, ground);
   AddEmptyRows(table);
   return table;
 }

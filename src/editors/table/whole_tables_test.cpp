@@ -936,15 +936,22 @@ TEST(WholeTables, ATextOverTwoCellsGoesDownWithBoth) {
 }
 
 TEST(WholeTables, AFaintGroundStaysFaintWhenARowIsAdded) {
-  TableSession session(
-      TableSession::Drawn::Here,
-      "q /Faint gs 50 670 200 30 re f Q 50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S "
-      "150 640 100 30 re S BT /F1 10 Tf 55 681 Td (Alder) Tj 100 0 Td (Birch) Tj ET");
-  session.Select(1, 0, 1, 0);
-  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kInsertRowBelow),
-                                            &session.view));
-  session.ContentAtRest();
-  EXPECT_TRUE(test::Shows(test::Render(session.page()), {130, 690, 0xCCCCCC}));
+  const struct {
+    const char* paper;
+    uint32_t color;
+  } cases[] = {{"", 0xCCCCCC}, {"0 0 .4 rg 0 0 2000 2000 re f 0 g ", 0x000052}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.paper);
+    TableSession session(TableSession::Drawn::Here,
+                         c.paper + std::string("q /Faint gs 50 670 200 30 re f Q 50 670 100 30 re S 150 670 "
+                                               "100 30 re S 50 640 100 30 re S 150 640 100 30 re S BT /F1 10 "
+                                               "Tf 55 681 Td (Alder) Tj 100 0 Td (Birch) Tj ET"));
+    session.Select(1, 0, 1, 0);
+    ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), TableCommandRecord(command::kInsertRowBelow),
+                                              &session.view));
+    session.ContentAtRest();
+    EXPECT_TRUE(test::Shows(test::Render(session.page()), {130, 690, c.color}));
+  }
 }
 
 // It needs no more room than before. Each number stands in the second cell.

@@ -14,12 +14,12 @@
 #include "editors/table/table_editor.h"
 #include "editors/text/text_command.h"
 #include "editors/text/text_editor.h"
-#include "graphics/bitmap/pixel_format.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/wingdings.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/fonts/widget_font_map.h"
 #include "pdf/page/page.h"
+#include "pdf/page/solid_ground.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
 #include "pdf/text/merge/merge_geometry.h"
@@ -209,13 +209,14 @@ std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetTextStyle(const Cell& c
 }
 
 // The white letters of a dark head would not be seen in the light cells below it.
-static std::optional<CJXQPVT_WordProps> SeenIn(const CJXQPDF_TableDataCell& cell, const TableCellPtr& model,
+static std::optional<CJXQPVT_WordProps> SeenIn(const CJXQPDF_TableEditHandle& table,
+                                               const CJXQPDF_TableDataCell& cell, const TableCellPtr& model,
                                                std::optional<CJXQPVT_WordProps> style) {
-  constexpr int kLeastContrast = 50, kDark = 128;                           // of 255
-  const int ground = pdf::GrayOf(static_cast<pdf::Argb>(cell.background));  // white for -1, which is none
-  if (style && model->background != cell.background &&
-      std::abs(pdf::GrayOf(style->fill_color) - ground) < kLeastContrast)
-    style->fill_color = ground < kDark ? pdf::kOpaqueWhite : pdf::kOpaqueBlack;
+  constexpr int kLeastContrast = 50;  // of 255
+  if (!style || model->background == cell.background) return style;
+  const pdf::Argb ground = table.GroundOf(cell);
+  if (std::abs(pdf::GrayOf(style->fill_color) - pdf::GrayOf(ground)) < kLeastContrast)
+    style->fill_color = pdf::BlackOrWhiteOn(ground);
   return style;
 }
 
@@ -254,7 +255,7 @@ std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetNeighbourTextStyle(Tabl
     CPWL_FontMap& fonts = table.page->GetSDKDocument().FormFillGetOrCreateFontMap();
     is_as_above = style_of_model && LookAlike(*style_beside, *style_of_model, fonts);
   }
-  return is_as_above ? SeenIn(cell, above, style_above) : SeenIn(cell, beside, style_beside);
+  return is_as_above ? SeenIn(table, cell, above, style_above) : SeenIn(table, cell, beside, style_beside);
 }
 
 IJXQPDF_EditorBase::HandlePtr CJXQPDF_TableEditor::CreateCellText(Table& table, Cell& cell, CJXQ_PointF point,

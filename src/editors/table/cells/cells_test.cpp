@@ -214,13 +214,15 @@ TEST(TableCells, WhatIsTypedBesideABoxToTickIsRead) {
 
 TEST(TableCells, WhatIsTypedBelowADarkHeadIsSeen) {
   const struct {
-    const char* ground;  // of the cells below the head
+    const char *paper, *ground;  // the latter of the cells below the head
     uint32_t color;
-  } cases[] = {{"", 0xFF000000}, {"0 0 .2 rg 50 640 200 30 re f ", 0xFFFFFFFF}};
+  } cases[] = {{"", "", 0xFF000000},
+               {"", "0 0 .2 rg 50 640 200 30 re f ", 0xFFFFFFFF},
+               {"0 .1 .2 rg 0 0 2000 2000 re f ", "", 0xFFFFFFFF}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.ground);
+    SCOPED_TRACE(std::string(c.paper) + c.ground);
     test::TableSession session(test::TableSession::Drawn::Here,
-                               std::string("0 0 .3 rg 50 670 200 30 re f ") + c.ground +
+                               std::string(c.paper) + "0 0 .3 rg 50 670 200 30 re f " + c.ground +
                                    "50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 "
                                    "re S 1 g BT /F1 10 Tf 55 "
                                    "680 Td (Fruit) Tj 100 0 Td (Colour) Tj ET");

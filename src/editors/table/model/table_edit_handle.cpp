@@ -5,6 +5,7 @@
 
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
+#include "pdf/page/solid_ground.h"
 #include "pdf/page/text_object.h"
 #include "pdf/sdk/page_view.h"
 
@@ -439,6 +440,12 @@ std::set<CJXQPDF_PageObject*> CJXQPDF_TableEditHandle::CollectPageObjects() cons
 CJXQ_FloatRect CJXQPDF_TableEditHandle::CellContentRect(int row, int column) const {
   const CellPtr cell = CellAt(row, column);
   return cell ? cell->GetContentBounds() : CJXQ_FloatRect{};
+}
+
+pdf::Argb CJXQPDF_TableEditHandle::GroundOf(const Cell& cell) const {
+  const uint32_t color = cell.background >= 0 ? static_cast<uint32_t>(cell.background)
+                                              : pdf::GroundUnder(cell.GetRect(), *GetPDFPage()).AsRgbWord();
+  return pdf::kOpaqueBlack | color;
 }
 
 std::set<int> CJXQPDF_TableEditHandle::SelectedColumnStarts() const {

@@ -9,6 +9,7 @@
 #include "editors/table/table_change.h"
 #include "editors/table/texts/number_text.h"
 #include "editors/text/text_editor.h"
+#include "pdf/page/solid_ground.h"
 
 using CalcOperator = CJXQPDF_TableCellCalcOperator;
 using base::Axis;
@@ -52,7 +53,7 @@ bool CalcOperator::SetCellText(CJXQPDF_TableEditHandle& table, CJXQPDF_TableData
                                std::string_view text) {
   std::optional<CJXQPVT_WordProps> style = editor_.GetNeighbourTextStyle(table, cell);
   // The others may be white on badges of their own.
-  if (style && cell.background == -1) style->fill_color = CJXQPVT_WordProps().fill_color;
+  if (style && cell.background == -1) style->fill_color = pdf::BlackOrWhiteOn(table.GroundOf(cell));
   const auto handle =
       editor_.CreateCellText(table, cell, cell.GetContentRect().Center(), style ? &*style : nullptr);
   return handle &&

@@ -1,0 +1,26 @@
+#include "pdf/page/solid_ground.h"
+
+#include <ranges>
+
+#include "pdf/page/page_objects.h"
+#include "pdf/page/path_object.h"
+
+namespace pdf {
+
+Rgb8 GroundUnder(const CJXQ_FloatRect& box, const CJXQPDF_PageObjects& page) {
+  const auto holds_box = [&](CJXQ_FloatRect rect) {
+    rect.Inflate(1, 1);
+    return rect.ContainsRect(box);
+  };
+  for (const auto& object : page.GetObjects() | std::views::reverse) {
+    const CJXQPDF_PathObject* const path = object->AsPath();
+    if (!path || !path->IsFilled() || !holds_box(path->GetPaintedBox()) || !path->path.AsRect() ||
+        path->general_state.GetFillAlpha() < 1 || path->color_state.IsNull() ||
+        (!path->clip_path.IsNull() && !holds_box(path->clip_path.GetClipBox())))
+      continue;
+    if (const std::optional<Rgb8> color = path->color_state->fill_color.GetRGB()) return *color;
+  }
+  return {255, 255, 255};
+}
+
+}  // namespace pdf

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "graphics/bitmap/pixel_format.h"
+#include "pdf/page/color/fwd.h"
+#include "pdf/page/fwd.h"
+
+namespace pdf {
+
+// Returns the colour that a box stands on: that of the topmost solid rectangle around it, or the white of the
+// paper.
+Rgb8 GroundUnder(const CJXQ_FloatRect& box, const CJXQPDF_PageObjects& page);
+
+// Returns the one of the two that is easier to read there.
+constexpr Argb BlackOrWhiteOn(Argb ground) { return GrayOf(ground) < 128 ? kOpaqueWhite : kOpaqueBlack; }
+
+}  // namespace pdf
