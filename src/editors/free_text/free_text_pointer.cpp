@@ -275,22 +275,20 @@ bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
   }
   left_button_ = false;
   if (Note* const note = GetFocusNote(); note && note_drag_) {
-    const Point upright = UprightPoint(*note, point);
-    FinishDrag(upright);
     // Who fills in a form clicks close beside the last answer to write the next one.
     constexpr float kOnFrame = 3;
     Rect frame = note->GetRect().Normalized();
     frame.Inflate(kOnFrame, kOnFrame);
-    const bool is_click = point.x == down_point_.x && point.y == down_point_.y;
-    if (is_click && page->GetSDKDocument().GetEditTool() == kTypewriter && !note->IsCallout() &&
-        !frame.ContainsPoint(upright.x, upright.y)) {
+    const Point pressed = UprightPoint(*note, down_point_);
+    const bool begins_next = IsClick(page, point) && page->GetSDKDocument().GetEditTool() == kTypewriter &&
+                             !note->IsCallout() && !frame.ContainsPoint(pressed.x, pressed.y);
+    FinishDrag(begins_next ? pressed : UprightPoint(*note, point));
+    if (begins_next) {
       LeaveNote();
-      CreateAndFocusSectionAt(page, point);
+      CreateAndFocusSectionAt(page, down_point_);
     }
   } else if (std::exchange(is_creating_, false) && page == current_page_) {
-    constexpr float kClick = 2;  // a hand that trembles does not drag
-    const bool is_click =
-        std::abs(point.x - down_point_.x) < kClick && std::abs(point.y - down_point_.y) < kClick;
+    const bool is_click = IsClick(page, point);
     if (is_click) band_ = {};
     anchor_ = is_click ? pdf::OffsetCalloutAnchor(down_point_, page->PageViewGetPDFPage()->GetRotation() & 3)
                        : point;

@@ -1290,7 +1290,7 @@ TEST(FreeTextNotes, AnAnswerCloseBesideAnotherIsOneOfItsOwn) {
   NoteSession session;
   session.host.ChooseNoteTool(kTypewriter, /*fill_in=*/true);
   for (const float x : {100.0f, 114.0f, 128.0f}) {
-    session.host.Click(0, {x, 400});
+    session.host.Drag(0, {x, 400}, {x + 1, 399});  // a click, but of a hand that trembles
     session.host.Type(u"7");
   }
   session.host.Commit();

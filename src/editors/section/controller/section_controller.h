@@ -323,7 +323,9 @@ class CJXQPDF_PageSectionEditCtrl {
   void SetHandleCursor(int handle);
   std::optional<editors::PageItem> FindItemAt(Page* page, Point point, editors::Margin margin);
   std::optional<editors::PageItem> HitTestTextBox(Page* page, Point point);
-  bool IsOnOtherText(Page* page, Point point);  // beside the focused one
+  bool IsClick(const Page* page, Point release) const;  // a hand that trembles drags nothing
+  bool IsOnOtherText(Page* page, Point point);          // beside the focused one
+  bool IsBehindFocus(const Page& page, Point point) const;
   bool HitSelectionBorder(Page* page, Point point);
   bool SelectInFocus(Page* page, Flags flags, Point point, bool (Section::*select)(Point, Flags));
   // The press, if it is theirs to answer.

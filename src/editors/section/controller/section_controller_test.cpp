@@ -322,6 +322,7 @@ TEST(SectionController, AClickBehindALineGoesOnWithItButADragTakesItsFrame) {
     float drag;
     bool takes_frame;
   } cases[] = {{"a click", "", 0, false},
+               {"a click with a hand that trembles", "", 1.5f, false},
                {"a drag", "", 20, true},
                {"a click into a box for the answer", " 70 145 60 20 re S", 0, true}};
   for (const auto& c : cases) {

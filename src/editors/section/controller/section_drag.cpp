@@ -220,10 +220,34 @@ bool Controller::RotateSectionPreview(Section& section, Point point, bool keep_a
 
 // ---- Their end ----
 
+bool Controller::IsClick(const Page* page, Point release) const {
+  constexpr float kStill = 3;  // pixels
+  const Point by = release - down_point_;
+  return page && page == current_page_ &&
+         std::max(std::abs(by.x), std::abs(by.y)) * editors::ViewScale(*page) < kStill;
+}
+
+bool Controller::IsBehindFocus(const Page& page, Point point) const {
+  const Rect& rect = focus_->GetRect();
+  const Point upright = UprightPoint(*focus_, point);
+  return editors::PageItem{.section = focus_, .rect = rect}.IsBehindText(upright) &&
+         !HasBoxBetween(*page.PageViewGetPDFPage(), rect, upright);
+}
+
 bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
   const std::lock_guard lock(GetLock());
   pdf::FormHost& host = environment_.GetHost();
   const bool was_on_handle = rotating_ || IsResizing();
+  // Handles lie over the texts around: who clicks there means the text. Who does so behind a line wants to go
+  // on with it.
+  const bool is_click = focus_ && !multi_select_ && IsClick(page, point);
+  const bool means_other_text = is_click && was_on_handle && IsOnOtherText(page, down_point_);
+  const bool goes_on = is_click && !means_other_text && focus_->HasFlag(section_flag::kBoxSelected) &&
+                       IsBehindFocus(*page, down_point_);
+  if (means_other_text || goes_on) {
+    focus_->SetSavedRect({});
+    rotate_angle_ = 0;
+  }
   if (moving_ || was_on_handle) host.HostEditNotify({.code = pdf::EditNotice::HideOutlines});
   if (IsResizing()) FinishResize(page);
   if (moving_) {
@@ -232,20 +256,14 @@ bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
     snaps_ = {};
   }
   if (rotating_) FinishRotate(page);
-  // Handles lie over the texts around: who clicks there and drags nothing means the text.
-  const bool is_click = point.x == down_point_.x && point.y == down_point_.y;
-  if (was_on_handle && is_click && focus_ && !multi_select_ && IsOnOtherText(page, point)) {
+  if (means_other_text) {
     LeaveFocus(page);
     focus_ = nullptr;
-    OnButtonDown(page, flags, point, /*left_button=*/true);
-  }
-  // Who does so behind a line wants to go on with it.
-  if (is_click && focus_ && !multi_select_ && focus_->HasFlag(section_flag::kBoxSelected)) {
+    OnButtonDown(page, flags, down_point_, /*left_button=*/true);
+  } else if (goes_on) {
     const Rect& rect = focus_->GetRect();
-    const Point upright = UprightPoint(*focus_, point);
-    if (editors::PageItem{.section = focus_, .rect = rect}.IsBehindText(upright) &&
-        !HasBoxBetween(*page->PageViewGetPDFPage(), rect, upright))
-      FocusPressedSection(page, *focus_, flags, {std::clamp(upright.x, rect.left, rect.right), upright.y});
+    const Point upright = UprightPoint(*focus_, down_point_);
+    FocusPressedSection(page, *focus_, flags, {std::clamp(upright.x, rect.left, rect.right), upright.y});
   }
   last_point_ = {-1, -1};
   left_button_ = false;
