@@ -121,6 +121,24 @@ TEST(SectionEdit, ReplacesMatchAfterMatchInARectangle) {
   EXPECT_EQ(typed.Text(), u"oone ooxoone oox");
 }
 
+// Letters of Latin-1 and figures lie on their side there, all others stand.
+TEST(SectionEdit, WhatReplacesVerticalTextLiesAsIfItWasTyped) {
+  TypedSection typed, replaced;
+  for (TypedSection* const text : {&typed, &replaced}) text->section.SetVertical(true);
+  for (const char16_t letter : std::u16string_view(u"\u01607\u017E")) typed.section.InsertText({&letter, 1});
+  replaced.section.InsertText(u"\u0160\u017E");
+  CJXQPVT_WordPlace start = replaced.section.GetEdit().GetVariableText().GetBeginWordPlace();
+  ASSERT_TRUE(replaced.section.FindTextInRect(start, {0, 400, 0, 600}, u"\u017E", u"7\u017E", 0));
+  const auto turns = [](TypedSection& text) {
+    std::vector<float> found;
+    for (const CJXQPVT_Word& word : text.section.GetWords(/*selected_only=*/false))
+      found.push_back(std::round(word.props.text_matrix.b));
+    return found;
+  };
+  EXPECT_EQ(turns(typed), (std::vector<float>{1, 0, 1}));
+  EXPECT_EQ(turns(replaced), turns(typed));
+}
+
 // Nobody has to leave the text to see what a button has done.
 TEST(SectionEdit, ShowsBoldWideAndSpacedTextWhileItIsEdited) {
   struct Ink {

@@ -76,7 +76,6 @@ bool Section::InsertText(std::u16string_view text) {
   CJXQPVT_WordProps props = editors::TypingProps(word_props_);
   size_t index = 0;
   const char32_t first = base::NextCodePoint(text, index);
-  TurnForVertical(first, props);
   if (!edit_.IsSelected()) {
     const int at = edit_.GetCaretIndex();
     const editors::GapRange gaps = editors::FindPlaceAmongGaps(edit_, at, first);
@@ -85,6 +84,7 @@ bool Section::InsertText(std::u16string_view text) {
   Words typed;
   if (const std::optional<CJXQPVT_WordProps> thai = PropsInThaiFont(*fonts_, text, props)) {
     props = *thai;
+    TurnForVertical(first, props);
     RememberFont(requested, props);
     if (edit_.InsertText(text, pdf::FontCharset::kThai, nullptr, &props, CJXQ_Edit::ThaiInput::IntoClusters))
       typed = {{.character = text[0], .props = props}};
@@ -127,6 +127,7 @@ Section::Words Section::WordsLike(std::u16string_view text, const Place& at, CJX
       text.find(u' ') != text.npos ? editors::WidthOfGaps(*fonts_, edit_, at) : std::nullopt;
   const auto choose_font = [&](char32_t character, CJXQPVT_WordProps& chosen) {
     if (character == '\t') character = ' ';
+    TurnForVertical(character, chosen);
     // Signs keep to foreign words. All else is shown by another font only as far as it must be.
     const bool is_in_foreign_word = character != ' ' &&
                                     base::MajorClassOf(character) != base::MajorClass::Letter &&
