@@ -15,11 +15,14 @@ namespace {
 
 constexpr float kLeastIndent = 1;  // points
 
+bool IsAddress(const pdf::LineWord& word) {
+  return word.text.starts_with(u"www.") || word.text.find(u'@') != word.text.npos;
+}
+
 bool IsLikeEntry(const pdf::LineWord& word) {
   const base::CharClass kind = GetCharClass(word.text[0]);
-  const bool is_address = word.text.starts_with(u"www.") || word.text.find(u'@') != word.text.npos;
   return base::MajorOf(kind) != base::MajorClass::Letter || kind == base::CharClass::UpperLetter ||
-         is_address;
+         IsAddress(word);
 }
 
 // "Phone: 1234" and "Account of the club: 1234".
@@ -142,12 +145,15 @@ bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
   }
   const auto all = [&](auto test) { return std::ranges::all_of(entries, test); };
   if (entries.size() < 2) return false;
-  if (all([](const auto& line) { return line.size() <= kMostWords; }) || all(HasLabel) ||
+  const auto addresses = std::ranges::count_if(entries, [](const auto& line) { return IsAddress(line[0]); });
+  if (2 * addresses > std::ssize(entries) ||
+      all([](const auto& line) { return line.size() <= kMostWords; }) || all(HasLabel) ||
       all([](const auto& line) { return IsNumber(line[0]); }) ||
       all([&](const auto& line) { return line[0].text == entries[0][0].text; }))
     return true;
 
   // Running text begins all its lines with capitals only by chance, and hardly ever if it has few of them.
+  // Addresses tell nothing: they are long, and often begin a line.
   constexpr float kLeastChance = 0.02f, kSameEnd = 1;
   const auto ends_at_first = [&](const TextBoxLine& line) {
     return std::abs(line.rect.right - lines[0].rect.right) < kSameEnd;
@@ -158,5 +164,5 @@ bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
     words += static_cast<float>(line.size() - 1);
     capitals += static_cast<float>(std::count_if(line.begin() + 1, line.end(), IsLikeEntry));
   }
-  return std::pow(capitals / words, static_cast<float>(entries.size() - 1)) < kLeastChance;
+  return std::pow(capitals / words, static_cast<float>(std::ssize(entries) - addresses - 1)) < kLeastChance;
 }

@@ -309,6 +309,11 @@ TEST(TextBoxMerge, LinesThatStandForThemselvesAreToldFromRunningText) {
       {"(The council met in the hall) Tj (Nobody knew why in the town) ' (Anna had the key to it) '", false},
       {"(The council met in the hall.) Tj (Nobody knew why it was so cold.) '", false},  // perhaps by chance
       {"(mill@old.example) Tj (www.old.example) '", true},
+      {"(mill@old.example for all who have lost a key) Tj (www.old.example for maps of the way to it) '",
+       true},
+      {"(All who came to the feast on) Tj (Sunday may send photos of it to) ' (us@old.example or our office) "
+       "'",
+       false},
   };
   for (const auto& [lines, are_entries] : cases) {
     const test::TestContent page(Typed(lines));
