@@ -383,14 +383,17 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
     ends_apart = std::max(
         ends_apart, std::min(std::abs(line.right - next.right), std::abs(text.right - next_text.right)));
   }
-  if (std::min(middles_apart, ends_apart) > kSame || 2 * begin_alike >= lines.size() - 1) return;
   const bool are_centred = middles_apart < ends_apart;
+  // An item's lines may end at the same place by chance.
+  const bool hangs = pdf::HangsBelowLabel(lines[0], lines[1]);
+  if (hangs && !are_centred) return block.SetAlignment(BlockAlignment::Left);
+  if (std::min(middles_apart, ends_apart) > kSame || 2 * begin_alike >= lines.size() - 1) return;
   const auto is_at_left = [](const TextBoxLine& line) { return line.alignment == BlockAlignment::Left; };
   const std::vector<CJXQ_FloatRect> texts = FindTexts(ContentOf(page), to_upright);
   const bool seem_centred =
       are_centred && StandsAmongCentredLines(block.rect, lines[0].average_font_size, texts);
   if (!seem_centred && std::ranges::all_of(lines, is_at_left)) {
-    if (IsIndentedParagraph(lines, are_centred)) return;
+    if (hangs || IsIndentedParagraph(lines, are_centred)) return;
     const auto begins_there = [&](const CJXQ_FloatRect& text) {
       const bool is_outside = text.Center().y > block.rect.top || text.Center().y < block.rect.bottom;
       return is_outside && std::abs(text.left - block.rect.left) < kSame;
@@ -399,8 +402,8 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
     const std::vector<pdf::LineWord> first_words = pdf::WordsOf(lines[0]);
     const bool hangs_below_number =
         first_words.size() > 1 && std::abs(first_words[1].box.left - lines[1].rect.left) < kSame;
-    const bool may_be_indented = lines[1].rect.left < lines[0].rect.left + lines[0].average_font_size ||
-                                 hangs_below_number || pdf::HangsBelowLabel(lines[0], lines[1]);
+    const bool may_be_indented =
+        lines[1].rect.left < lines[0].rect.left + lines[0].average_font_size || hangs_below_number;
     if (may_be_indented && std::ranges::any_of(texts, begins_there)) return;
   }
   block.SetAlignment(are_centred ? BlockAlignment::Centred : BlockAlignment::Right);

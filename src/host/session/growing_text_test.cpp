@@ -238,6 +238,12 @@ TEST_P(GrowingText, LinesKeepTheirAlignment) {
        {270, 491},
        u'o',
        -13.34f},
+      {"lines behind a number, which end at the same place by chance",
+       "BT /F 10 Tf 50 540 Td (1.) Tj 20 0 Td (The zebus graze on it) Tj 0 -12 Td (It grazes on the zebus) "
+       "Tj ET",
+       {110, 531},
+       u'I',
+       0},
       {"a title whose blank counts",
        "BT /F 14 Tf 143.98 560 Td (Zebus of the Hills) Tj ET",
        {180, 563},
