@@ -465,16 +465,24 @@ TEST(TypedText, NewLettersStayOnThePageAndFillIt) {
   }
 }
 
-// Two paragraphs of one line each, unless another one tells that their lines are full.
+// Two paragraphs of one line each, unless another one or the margin tells that their lines are full.
 TEST(TypedText, SentencesThatFillTheirLinesAreOneParagraph) {
-  for (const bool is_full : {false, true}) {
-    SCOPED_TRACE(is_full);
+  const struct {
+    const char* what;
+    std::string below, page_width;
+    bool is_full;
+  } cases[] = {
+      {"short lines", "", "400", false},
+      {"a wide paragraph below", "0 -30 Td (The miller has a boat there) Tj (and a goat.) '", "400", true},
+      {"a narrow page", "", "260", true},
+  };
+  for (const auto& [what, below, page_width, is_full] : cases) {
+    SCOPED_TRACE(what);
     test::PdfBuilder pdf;
     const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
     pdf.AddPage(
-        std::string("BT /F 12 Tf 14 TL 50 500 Td (We all met behind the mill.) Tj (Nobody was late.) ' ") +
-            (is_full ? "0 -30 Td (The miller has a boat there) Tj (and a goat.) ' ET" : "ET"),
-        "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+        "BT /F 12 Tf 14 TL 50 500 Td (We all met behind the mill.) Tj (Nobody was late.) ' " + below + " ET",
+        "/MediaBox[0 0 " + page_width + " 600]/Resources<</Font<</F " + font + ">>>>");
     test::TestDocument document(pdf.Build());
     host::ScriptedHost host(*document);
     host.ChooseTextTool();
