@@ -27,24 +27,21 @@ static std::u16string TextInLines(std::span<const CJXQPVT_Word> words) {
 
 CalcOperator::CellNumbers CalcOperator::CollectCellNumbers(const CJXQPDF_TableEditor::Cells& cells) const {
   CellNumbers found;
-  std::vector<std::vector<std::u16string>> words_of_cells;
+  std::vector<editors::Amount> amounts;
   for (const TableCellPtr& cell : cells) {
-    std::vector<std::u16string>& words = words_of_cells.emplace_back();
+    const size_t before = amounts.size();
     for (const auto& content : cell->GetContents()) {
       std::vector<CJXQPVT_Word> letters;
       editor_.GetContentText(*content, &letters);
-      std::ranges::move(editors::SplitWords(editors::WithPlainSigns(TextInLines(letters))),
-                        std::back_inserter(words));
+      std::ranges::move(editors::FindAmounts(TextInLines(letters)), std::back_inserter(amounts));
     }
-    found.have_decimal_commas |= std::ranges::any_of(words, editors::HasDecimalComma);
+    if (amounts.size() > before) ++found.cell_count;
   }
-  for (const std::vector<std::u16string>& words : words_of_cells) {
-    const size_t before = found.numbers.size();
-    for (const std::u16string& word : words) {
-      if (auto number = editors::FindNumber(word, found.have_decimal_commas))
-        found.numbers.push_back(std::move(*number));
-    }
-    if (found.numbers.size() > before) ++found.cell_count;
+  const char16_t decimal_sign = editors::FindDecimalSign(amounts);
+  found.have_decimal_commas = decimal_sign == u',';
+  for (const editors::Amount& amount : amounts) {
+    if (auto number = editors::FindNumber(amount.number, decimal_sign))
+      found.numbers.push_back(std::move(*number));
   }
   return found;
 }

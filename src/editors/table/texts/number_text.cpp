@@ -8,20 +8,47 @@
 #include "pdf/edit/text/text_breaks.h"
 
 namespace editors {
+namespace {
 
-static constexpr size_t kThousands = 3;  // digits in each group
+constexpr std::u16string_view kDigits = u"0123456789", kNumberSigns = u"0123456789.,";
+constexpr size_t kThousands = 3;  // digits in each group
 
-static size_t CountDigits(std::u16string_view text) {
-  return static_cast<size_t>(std::ranges::find_if_not(text, base::IsAsciiDigit) - text.begin());
+size_t CountDigits(std::u16string_view text) {
+  return std::min(text.find_first_not_of(kDigits), text.size());
+}
+
+bool IsMinus(char16_t c) {
+  constexpr char16_t kMinus = u'\u2212', kSoftHyphen = u'\u00AD';
+  return c == kMinus || c == kSoftHyphen || GetCharClass(c) == base::CharClass::Dash;
+}
+
+// Returns the length of "€", "US$", "EUR" or "Fr." at the start of a text; 0 if no money sign is there.
+size_t MeasureMoneySign(std::u16string_view text) {
+  constexpr std::u16string_view kNames[] = {u"EUR", u"Euro", u"USD", u"CAD", u"AUD", u"GBP", u"CHF",
+                                            u"Fr",  u"SEK",  u"NOK", u"DKK", u"kr",  u"PLN", u"CZK",
+                                            u"JPY", u"CNY",  u"INR", u"Rs",  u"BRL", u"MXN", u"ZAR"};
+  const auto end = std::ranges::find_if_not(text, base::IsAsciiLetter);
+  const size_t letters = static_cast<size_t>(end - text.begin());
+  if (end != text.end() && GetCharClass(*end) == base::CharClass::CurrencySymbol) return letters + 1;
+  if (std::ranges::find(kNames, text.substr(0, letters)) == std::end(kNames)) return 0;
+  return letters + text.substr(letters).starts_with(u'.');
+}
+
+// Returns the length of the dashes that stand for no cents behind an amount: "20,–", "20.--", "20:-", "20/-".
+size_t MeasureNoCents(std::u16string_view text) {
+  if (text.find_first_of(u".,:/") != 0) return 0;
+  const auto end = std::find_if_not(text.begin() + 1, text.end(), IsMinus);
+  return end - text.begin() > 1 ? static_cast<size_t>(end - text.begin()) : 0;
 }
 
 // "1 200,50" is one number: no more than three digits, and then three in each group.
-static bool GoesOnWithThousands(std::u16string_view number, std::u16string_view next) {
+bool GoesOnWithThousands(std::u16string_view number, std::u16string_view next) {
   if (number.starts_with(u'+') || number.starts_with(u'-')) number.remove_prefix(1);
   return !number.empty() && number.size() <= kThousands && CountDigits(number) == number.size() &&
          CountDigits(next) == kThousands;
 }
 
+// Writes amounts among other words as FindNumber reads them: "−$1'200" becomes "-1200".
 std::u16string WithPlainSigns(std::u16string_view text) {
   std::u16string plain;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -34,11 +61,12 @@ std::u16string WithPlainSigns(std::u16string_view text) {
       if (!plain.ends_with(u'-')) plain += u'\n';
       continue;
     }
-    plain += c == u'\u2212' || c == u'\u2013' ? u'-' : c;
+    plain += IsMinus(c) ? u'-' : c;
   }
   return plain;
 }
 
+// Blanks between thousands part no words, but the ends of lines do.
 std::vector<std::u16string> SplitWords(std::u16string_view text) {
   const auto is_space = [](char16_t c) { return IsSpaceChar(c); };
   std::vector<std::u16string> words;
@@ -60,40 +88,98 @@ std::vector<std::u16string> SplitWords(std::u16string_view text) {
   }
 }
 
-static std::u16string_view WithoutSignAndUnit(std::u16string_view word) {
-  const size_t start = word.starts_with(u'+') || word.starts_with(u'-');
-  std::u16string_view number = word.substr(start);
-  number = number.substr(0, number.find_first_not_of(u"0123456789.,"));
-  return number.substr(0, number.find_last_not_of(u".,") + 1);  // a sentence may end behind it
-}
+// Reads a line that is one amount and nothing else. Its money and its sign may stand anywhere around the
+// number, and brackets are a minus, too: "-$500", "- 500 €", "500.00-", "($ 500)".
+std::optional<Amount> ReadAmount(std::u16string_view line) {
+  const size_t first = line.find_first_of(kDigits);
+  if (first == line.npos) return {};
+  const size_t end = line.find_last_of(kDigits) + 1;
+  const std::vector<std::u16string> numbers = SplitWords(WithPlainSigns(line.substr(first, end - first)));
+  if (numbers.size() != 1 || numbers[0].find_first_not_of(kNumberSigns) != line.npos) return {};
 
-static bool PointsPartThousands(std::u16string_view whole) {
-  for (size_t point = whole.find(u'.'); point != whole.npos;) {
-    const size_t next = whole.find(u'.', point + 1);
-    if (std::min(next, whole.size()) - point - 1 != kThousands) return false;
-    point = next;
+  const size_t no_cents = MeasureNoCents(line.substr(end));
+  const bool has_tenths_of_cents = numbers[0].size() == 5 && numbers[0][1] == u'.';  // fuel costs "$3.459"
+  Amount amount{.number = {}, .is_money = no_cents > 0};
+  std::u16string around(line.substr(0, first)), signs;
+  (around += u'0') += line.substr(end + no_cents);
+  for (std::u16string_view rest = around; !rest.empty();) {  // "- (EUR 0 %)" becomes "- ( 0 %)"
+    const size_t money = MeasureMoneySign(rest);
+    if (money == 0) signs += IsMinus(rest[0]) ? u'-' : IsSpaceChar(rest[0]) ? u' ' : rest[0];
+    amount.is_money |= money > 0 && !(rest[0] == u'$' && has_tenths_of_cents);
+    rest.remove_prefix(std::max<size_t>(money, 1));
   }
-  return true;
+  const bool is_opened = base::Contains(signs, u"("), is_closed = base::Contains(signs, u")");
+  if (signs.find_first_not_of(u" 0+-()%*") != signs.npos || is_opened != is_closed) return {};
+
+  const bool is_school_mark = signs == u"0-" && numbers[0].size() == 1 && !amount.is_money;
+  if ((is_opened || base::Contains(signs, u"-")) && !is_school_mark) amount.number = u'-';
+  amount.number += numbers[0];
+  if (base::Contains(signs, u"%") && !base::Contains(signs, u" %")) amount.number += u'%';
+  return amount;
 }
 
-bool HasDecimalComma(std::u16string_view word) {
-  const std::u16string_view number = WithoutSignAndUnit(word);
-  const size_t comma = number.find(u',');
-  if (comma == number.npos) return std::ranges::count(number, u'.') > 1 && PointsPartThousands(number);
-  if (comma == 0 || number.find_first_of(u".,", comma + 1) != number.npos) return false;
-
-  const std::u16string_view whole = number.substr(0, comma);
-  return PointsPartThousands(whole) &&
-         (number.size() - comma - 1 != kThousands || whole == u"0" || whole.find(u'.') != whole.npos);
+std::u16string_view WithoutSignAndUnit(std::u16string_view word) {
+  word.remove_prefix(word.starts_with(u'+') || word.starts_with(u'-'));
+  word = word.substr(0, word.find_first_not_of(kNumberSigns));
+  return word.substr(0, word.find_last_not_of(u".,") + 1);  // a sentence may end behind it
 }
 
-std::optional<std::string> FindNumber(std::u16string_view word, bool others_have_decimal_commas) {
+// Tells whether a number makes sense with this sign before its fraction, and the other one between thousands.
+// Indian groups have two digits, but the last.
+bool MayBeDecimalSign(char16_t sign, std::u16string_view number) {
+  const char16_t thousands_sign = sign == u',' ? u'.' : u',';
+  const size_t fraction = std::min(number.find(sign), number.size());
+  if (number.find_first_not_of(kDigits, fraction + 1) != number.npos) return false;
+  std::u16string_view whole = number.substr(0, fraction);
+  size_t group = whole.find(thousands_sign);
+  if (group == whole.npos) return true;
+  if (group == 0 || group > kThousands || whole[0] == u'0') return false;
+  while (group != whole.npos) {
+    whole.remove_prefix(group + 1);
+    group = whole.find(thousands_sign);
+    if (group != whole.npos && group != 2 && group != kThousands) return false;
+  }
+  return whole.size() == kThousands;
+}
+
+}  // namespace
+
+std::vector<Amount> FindAmounts(std::u16string_view text) {
+  std::vector<Amount> amounts;
+  while (!text.empty()) {
+    const std::u16string_view line = text.substr(0, text.find_first_of(u"\r\n"));
+    text.remove_prefix(std::min(line.size() + 1, text.size()));
+    if (std::optional<Amount> amount = ReadAmount(line)) {
+      amounts.push_back(std::move(*amount));
+      continue;
+    }
+    for (std::u16string& word : SplitWords(WithPlainSigns(line))) {
+      if (FindNumber(word)) amounts.push_back({.number = std::move(word)});
+    }
+  }
+  return amounts;
+}
+
+char16_t FindDecimalSign(std::span<const Amount> amounts) {
+  const auto must_be = [&](char16_t sign, char16_t other) {
+    return std::ranges::any_of(amounts, [&](const Amount& amount) {
+      const std::u16string_view number = WithoutSignAndUnit(amount.number);
+      return MayBeDecimalSign(sign, number) && !MayBeDecimalSign(other, number);
+    });
+  };
+  if (must_be(u',', u'.')) return u',';
+  if (must_be(u'.', u',') || std::ranges::none_of(amounts, &Amount::is_money)) return u'.';
+  const auto has_point = [](const Amount& amount) { return base::Contains(amount.number, u"."); };
+  return std::ranges::any_of(amounts, has_point) ? u',' : u'.';
+}
+
+std::optional<std::string> FindNumber(std::u16string_view word, char16_t usual_decimal_sign) {
   const std::u16string_view digits = WithoutSignAndUnit(word);
-  const bool has_decimal_comma =
-      HasDecimalComma(word) ||
-      (others_have_decimal_commas && digits.find(u',') == digits.npos && PointsPartThousands(digits));
-  const char16_t decimal_sign = has_decimal_comma ? u',' : u'.';
-  const char16_t thousands_sign = has_decimal_comma ? u'.' : u',';
+  char16_t decimal_sign = u'.';
+  for (const char16_t sign : {u'.', u',', usual_decimal_sign}) {
+    if (MayBeDecimalSign(sign, digits)) decimal_sign = sign;
+  }
+  const char16_t thousands_sign = decimal_sign == u',' ? u'.' : u',';
   std::string number;
   bool has_point = false;
   for (size_t i = 0; i < word.size(); ++i) {
