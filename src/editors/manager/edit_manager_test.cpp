@@ -324,7 +324,10 @@ TEST(EditManager, PicturesAreChangedAndDeletedButNoScannedPage) {
   } cases[] = {
       {"a scan with its words", "200 0 0 200 0 0", "3 Tr (Over the hills) Tj", false},
       {"a picture below text", "200 0 0 200 0 0", "(Over the hills) Tj", true},
-      {"a small picture on a scan", "50 0 0 50 80 80", "3 Tr (Over the hills) Tj", true},
+      {"a small picture beside unseen words", "50 0 0 50 80 80", "3 Tr (Over the hills) Tj", true},
+      {"a scanned receipt", "100 0 0 100 10 10", "3 Tr (Over the hills) Tj", false},
+      {"a stamp on a scan", "200 0 0 200 0 0 cm /P Do Q q 100 0 0 100 10 10", "3 Tr (Over the hills) Tj",
+       true},
   };
   for (const auto& c : cases) {
     for (const int key : {pdf::key::kDelete, static_cast<int>('X')}) {
@@ -347,8 +350,12 @@ TEST(EditManager, PicturesAreChangedAndDeletedButNoScannedPage) {
       EXPECT_EQ(editor.Rotate(image, 90, rect, {}, /*bind_to_table=*/true, kUndoable), c.may_change);
       EXPECT_EQ(editor.Resize(image, rect, other, /*bind_to_table=*/true, kUndoable), c.may_change);
       EXPECT_EQ(editor.Move(image, rect, /*bind_to_table=*/true, kUndoable), c.may_change);
+      if (!c.may_change) {
+        EXPECT_EQ(editor.MoveToPage(image, other, &session.view), nullptr);
+      }
+      const size_t count = session.page().CountObjects();
       session.view.OnKeyDown(key, pdf::kCtrlKey);
-      EXPECT_EQ(session.page().CountObjects(), c.may_change ? 1U : 2U);
+      EXPECT_EQ(session.page().CountObjects(), c.may_change ? count - 1 : count);
     }
   }
 }

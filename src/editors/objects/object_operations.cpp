@@ -205,7 +205,7 @@ bool IJXQPDF_EditorBase::RestoreObject(Handle* handle, size_t index, bool keep_l
 IJXQPDF_EditorBase::HandlePtr IJXQPDF_EditorBase::MoveToPage(Handle* handle, const CJXQ_FloatRect& target,
                                                              CPDFSDK_ViewPage* page) {
   CJXQPDF_Page* const pdf_page = page ? page->PageViewGetPDFPage() : nullptr;
-  if (!pdf_page || !handle || !GetManager()) return nullptr;
+  if (!pdf_page || !handle || !GetManager() || editors::RefusesScannedPage(*this, *handle)) return nullptr;
   IJXQPDF_EditorBase* const editor = GetManager()->GetEditorOf(handle);
   HandlePtr copy = editor ? editor->CreateEditHandle(handle) : nullptr;
   if (!copy) return nullptr;

@@ -22,18 +22,34 @@ void CountLetters(const CJXQPDF_PageObjects& owner, int& seen, int& unseen) {
   }
 }
 
-// Who clicks on a word of a scanned page has selected the picture that is the whole page.
+// Whether a picture is the lowest one below an unseen word. Above a scan it may be a stamp.
+bool LiesBelowUnseenWords(const CJXQPDF_EditHandle& picture, const CJXQPDF_Page& page) {
+  const CJXQ_FloatRect box = picture.GetObjectRect();
+  const std::vector<PlacedObject> content = ContentOf(page);
+  return std::ranges::any_of(content, [&](const PlacedObject& word) {
+    if (!IsUnseenText(*word.object)) return false;
+    const CJXQ_PointF centre = word.GetBoxIn({}).Center();
+    if (!box.ContainsPoint(centre.x, centre.y)) return false;
+    const auto lowest = std::ranges::find_if(content, [&](const PlacedObject& placed) {
+      return placed.object->AsImage() && placed.GetBoxIn({}).ContainsPoint(centre.x, centre.y);
+    });
+    return lowest != content.end() && lowest->object == picture.GetPageObject();
+  });
+}
+
+// Who clicks on a word of a scanned page has selected the picture that is the whole page, or a part of it.
 bool IsScannedPage(const CJXQPDF_EditHandle& handle) {
   constexpr float kMostOfPage = 0.5f;
   const CJXQPDF_Page* const page = handle.GetPDFPage();
   if (!handle.IsImageHandle() || !page) return false;
+  int seen = 0, unseen = 0;
+  CountLetters(*page, seen, unseen);
+  if (unseen <= seen) return false;
   const CJXQ_FloatRect& whole = page->GetBBox();
   CJXQ_FloatRect shown = handle.GetObjectRect();
   shown.Intersect(whole);
-  if (shown.Width() * shown.Height() < kMostOfPage * whole.Width() * whole.Height()) return false;
-  int seen = 0, unseen = 0;
-  CountLetters(*page, seen, unseen);
-  return unseen > seen;
+  return shown.Width() * shown.Height() >= kMostOfPage * whole.Width() * whole.Height() ||
+         LiesBelowUnseenWords(handle, *page);
 }
 
 bool HoldsScannedPage(const CJXQPDF_EditHandle& selection) {

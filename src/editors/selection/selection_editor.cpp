@@ -373,7 +373,7 @@ bool CJXQPDF_MixedEditor::TrackRotateAngle(Handle* handle, float angle, const CJ
 
 void CJXQPDF_MixedEditor::MoveSelectionToPage(CJXQPDF_MixedEditHandle& selection, CPDFSDK_ViewPage& target,
                                               CJXQ_PointF point, bool snaps) {
-  if (outlines_.empty()) return;
+  if (outlines_.empty() || editors::RefusesScannedPage(*this, selection)) return;
   CPDFSDK_ViewPage* const source = selection.page;
   std::vector<Member> members = MembersByLayer(selection);
   bool leaves_tables = false;
