@@ -59,10 +59,24 @@ CJXQPDF_EditHandle* FindRulingAround(const CJXQPDF_EditManager& manager,
   return table == tables.end() ? nullptr : *table;
 }
 
-// Whether a path with this box is the ground of the table cell at the point, or of several.
-bool IsGroundOfCell(const std::vector<CJXQPDF_EditHandle*>& tables, const CJXQ_FloatRect& box,
-                    CJXQ_PointF point) {
+// Whether a path is filled as far as the corners of its box, which may be round.
+bool FillsItsBox(const CJXQPDF_PathObject& path) {
+  constexpr float kCorner = 0.125f;  // of the sides
+  if (!path.IsFilled() || path.path.IsNull()) return false;
+  CJXQ_FloatRect box = path.path->GetBoundingBox();
+  box.Inflate(-kCorner * box.Width(), -kCorner * box.Height());
+  const auto fills = [&](float x, float y) { return path.path.PointInFill({x, y}, path.fill_rule); };
+  return fills(box.left, box.bottom) && fills(box.left, box.top) && fills(box.right, box.bottom) &&
+         fills(box.right, box.top);
+}
+
+// Whether a path with this box is the ground of the table cell at the point, or of several. Others may be a
+// logo, or a frame around some cells.
+bool IsGroundOfCell(const std::vector<CJXQPDF_EditHandle*>& tables, const CJXQPDF_EditHandle& handle,
+                    const CJXQ_FloatRect& box, CJXQ_PointF point) {
   constexpr float kMost = 0.5f;  // of the cell
+  const CJXQPDF_PageObject* const object = handle.GetPageObject();
+  if (!object || !object->AsPath() || !FillsItsBox(*object->AsPath())) return false;
   return std::ranges::any_of(tables, [&](const CJXQPDF_EditHandle* table) {
     const TableCellPtr cell = static_cast<const CJXQPDF_TableEditHandle*>(table)->CellAtPoint(point);
     if (!cell || table->IsRemoved()) return false;
@@ -249,7 +263,7 @@ CJXQPDF_EditHandle* EditHandleRegistry::HitTest(CPDFSDK_ViewPage* page, CJXQ_Poi
       if (CJXQPDF_EditHandle* const table = FindRulingAround(owner_, TablesOf(page), box, point))
         return table;
       // It lies in the way of who wants to type there.
-      if (IsGroundOfCell(TablesOf(page), box, point)) continue;
+      if (IsGroundOfCell(TablesOf(page), handle, box, point)) continue;
     }
     if (is_framed && !IsOnOtherTable(page, handle, point)) return &handle;
     if (is_inside) inside.Offer(handle, box);

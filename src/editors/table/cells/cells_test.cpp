@@ -197,12 +197,32 @@ TEST(TableCells, AClickOnTheWhiteGroundOfAnEmptyCellStartsAText) {
   EXPECT_EQ(session.TextAt(1, 1), "brown|");
 }
 
+TEST(TableCells, PathsInACellCanBeTakenHoldOfUnlessTheyAreItsGround) {
+  const struct {
+    const char *what, *path;
+    bool is_ground;
+  } cases[] = {{"a band below both cells", "150 640 100 30 re 50 640 100 30 re f", true},
+               {"a logo", "152 642 m 200 668 l 248 642 l h f", false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::TableSession session(
+        test::TableSession::Drawn::Here,
+        std::string(".8 g ") + c.path +
+            " 0 g 50 670 100 30 re 150 670 100 30 re 50 640 100 30 re 150 640 100 30 re S "
+            "BT /F1 10 Tf 55 680 Td (Fruit) Tj 100 0 Td (Colour) Tj -100 -30 Td (Figs) Tj ET");
+    session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+    session.Click({200, 645});
+    const CJXQPDF_EditHandle* const focus = session.manager().GetFocusHandle();
+    EXPECT_EQ(focus && focus->IsPathHandle(), !c.is_ground);
+  }
+}
+
 // Letters would be Greek in the font of the box.
 TEST(TableCells, WhatIsTypedBesideABoxToTickIsRead) {
   test::TableSession session(
       test::TableSession::Drawn::Here,
       "50 670 100 30 re 150 670 100 30 re 50 640 100 30 re 150 640 100 30 re S BT /Sign "
-      "10 Tf 55 680 Td <E0> Tj /F1 10 Tf 12 0 Td (yes) Tj 88 0 Td (by bus) Tj ET");
+      "14 Tf 55 680 Td <61> Tj /F1 10 Tf 12 0 Td (yes) Tj 88 0 Td (by bus) Tj ET");
   session.manager().DropFocus(&session.view, /*keep_hover=*/false);
   session.Click({100, 655});
   session.manager().OnText(&session.view, u"nuts");
