@@ -230,6 +230,7 @@ TEST(TableCells, WhatIsTypedBesideABoxToTickIsRead) {
   session.editor.GetContentText(*session.table().CellAt(1, 0)->GetContents().at(0), &words);
   CPWL_FontMap& fonts = session.view.GetSDKDocument().FormFillGetOrCreateFontMap();
   EXPECT_FALSE(pdf::HasSignsForLetters(*fonts.GetFontByIndex(words.at(0).props.font_index)));
+  EXPECT_NEAR(words[0].props.font_size, 10, 0.1);  // as the words, not as the box
 }
 
 TEST(TableCells, WhatIsTypedBelowADarkHeadIsSeen) {
