@@ -154,7 +154,10 @@ CJXQ_WideString CXFA_FieldData::GetValue(xfa::ValueKind kind) {
     return xfa::GroupNumber(xfa::NormalizeNumber(value, GetFracDigits()), *GetLocale());
   } else if (ui_element_ == XfaElement::kNumericEdit && kind == xfa::ValueKind::kEdit &&
              (!picture || picture->empty()) && GetLocale()) {
-    return LooksLikeNumber(value) ? WithLocalPoint(value, *GetLocale()) : value;
+    if (!LooksLikeNumber(value)) return value;
+    if (IsPercentage())
+      value = xfa::NormalizeNumber(CJXQ_DecimalNumber(value).Multiply(CJXQ_DecimalNumber(100)).ToText());
+    return WithLocalPoint(value, *GetLocale());
   }
   if (!picture || picture->empty()) return value;
   if (value.empty() && picture->find(u"null{") == picture->npos) return value;
@@ -167,10 +170,23 @@ std::optional<int> CXFA_FieldData::ReadDigits(XfaAttribute limit) const {
   return decimal ? decimal->ReadIntegerValue(limit) : std::nullopt;
 }
 
-// Nothing when there are too many digits before the point.
-std::optional<CJXQ_WideString> CXFA_FieldData::FitDigits(CJXQ_WideView value) const {
+bool CXFA_FieldData::IsPercentage() {
+  if (GetUiElement() != XfaElement::kNumericEdit || !GetLocale()) return false;
+  const CJXQ_FormatString format(*node_.GetDocument().GetLocaleMgr(), GetLocale());
+  const auto shows_percent = [&](xfa::ValueKind kind) {
+    return std::ranges::any_of(CJXQ_FormatString::SplitPattern(GetPictureFor(kind).value_or(u"")),
+                               [&](CJXQ_WideView part) { return format.ShowsPercent(part); });
+  };
+  using enum xfa::ValueKind;
+  return shows_percent(kDisplay) && (!HasOwnPicture(kEdit) || shows_percent(kEdit));
+}
+
+// Nothing when there are too many digits before the point. Those behind it are counted as people see them.
+std::optional<CJXQ_WideString> CXFA_FieldData::FitDigits(CJXQ_WideView value) {
   if (value == u"0") return CJXQ_WideString(value);
-  return xfa::LimitDigits(value, GetLeadDigits().value_or(-1), GetFracDigits().value_or(-1));
+  int fraction_digits = GetFracDigits().value_or(-1);
+  if (fraction_digits >= 0 && IsPercentage()) fraction_digits += 2;
+  return xfa::LimitDigits(value, GetLeadDigits().value_or(-1), fraction_digits);
 }
 
 std::optional<CJXQ_WideString> CXFA_FieldData::ReadByPicture(CJXQ_WideView value,
@@ -206,6 +222,9 @@ std::optional<CJXQ_WideString> CXFA_FieldData::ReadValue(CJXQ_WideView value, xf
   const std::optional<CJXQ_WideString> picture = GetPictureFor(kind);
   const bool is_number = GetUiElement() == XfaElement::kNumericEdit;
   const bool is_local = kind == xfa::ValueKind::kEdit || kind == xfa::ValueKind::kDisplay;
+  if (is_local && IsPercentage()) {
+    if (const auto number = xfa::ReadPercentage(value, *GetLocale())) return FitDigits(*number);
+  }
   std::optional<CJXQ_WideString> read = CJXQ_WideString(value);
   if (picture && !picture->empty() && GetLocale()) {
     read = ReadByPicture(value, *picture, kind);

@@ -140,6 +140,30 @@ TEST(FieldData, ReadsNumbersAsTheirCountryWritesThem) {
   EXPECT_EQ(form.data.GetRawValue(), u"1.234");
 }
 
+TEST(FieldData, PeopleTypePercentagesAsTheySeeThem) {
+  struct Case {
+    std::string locale, ui_picture, shown_picture;
+    CJXQ_WideString typed, raw, edited;
+  };
+  const Case cases[] = {
+      {"en_US", "", "num{zz9.99%}", u"8", u"0.08", u"8"},
+      {"en_US", "", "num{zz9.99%}", u"7.5%", u"0.075", u"7.5"},
+      {"de_DE", "", "num.percent{}", u"7,5 %", u"0.075", u"7,5"},
+      {"en_US", "", "num{zz9.99'%'}", u"8", u"8", u"8"},  // which shows 8 as "8.00%"
+      {"en_US", "num{9.99}", "num{zz9.99%}", u"0.08", u"0.08", u"0.08"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.shown_picture + " " + std::string(c.typed.UTF8Encode()));
+    FieldForm form("<ui><numericEdit/><picture>" + c.ui_picture +
+                       "</picture></ui><value><decimal/></value><format><picture>" + c.shown_picture +
+                       "</picture></format>",
+                   c.locale);
+    EXPECT_TRUE(form.data.SetValue(c.typed, ValueKind::kEdit));
+    EXPECT_EQ(form.data.GetRawValue(), c.raw);
+    EXPECT_EQ(form.data.GetValue(ValueKind::kEdit), c.edited);
+  }
+}
+
 TEST(FieldData, ListsOfSeveralChoicesKeepALineForEach) {
   FieldForm form(kList);
   form.data.SelectIndices({0, 2}, {});

@@ -119,6 +119,14 @@ std::optional<CJXQ_WideString> ReadLocalNumber(CJXQ_WideView text, const IJXQ_Lo
   return number;
 }
 
+std::optional<CJXQ_WideString> ReadPercentage(CJXQ_WideView text, const IJXQ_Locale& locale) {
+  text = WithoutBlanksAndMoney(text, locale.GetNumberSymbol(NumberSymbol::kPercent).value_or(u"%"));
+  std::optional<CJXQ_WideString> number = ReadLocalNumber(text, locale);
+  if (!number && IsPlainNumber(text)) number = CJXQ_WideString(text);
+  if (!number) return std::nullopt;
+  return NormalizeNumber(CJXQ_DecimalNumber(*number).Multiply(CJXQ_DecimalNumber(u"0.01")).ToText());
+}
+
 bool IsPlainNumber(CJXQ_WideView text) {
   if (text.starts_with(u'+') && !text.starts_with(u"+-")) text.remove_prefix(1);
   const std::string digits = Utf16ToUtf8String(text);

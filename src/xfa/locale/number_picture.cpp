@@ -559,6 +559,11 @@ std::optional<CJXQ_WideString> CJXQ_FormatString::FormatPlainNumber(CJXQ_WideVie
   return NumberWriter(*parts, *number).WritePlain();
 }
 
+bool CJXQ_FormatString::ShowsPercent(CJXQ_WideView picture) const {
+  const std::optional<NumberPicture> parts = SplitNumberPicture(picture, locales_, default_locale_);
+  return parts && parts->is_percent;
+}
+
 std::optional<CJXQ_WideString> CJXQ_FormatString::ParseNumberToText(CJXQ_WideView text,
                                                                     CJXQ_WideView picture) const {
   const std::optional<NumberPicture> parts = SplitNumberPicture(picture, locales_, default_locale_);

@@ -35,6 +35,7 @@ class CJXQ_FormatString {
   std::optional<float> ParseNumberToFloat(CJXQ_WideView text, CJXQ_WideView picture) const;
   std::optional<CJXQ_CalendarTime> ParseDateTimeValue(CJXQ_WideView text, CJXQ_WideView picture,
                                                       xfa::DateTimeKind kind) const;
+  bool ShowsPercent(CJXQ_WideView picture) const;  // as "z9%" does; "z9'%'" does not
   bool MatchZeroText(CJXQ_WideView text, CJXQ_WideView picture) const;
   bool MatchNullText(CJXQ_WideView text, CJXQ_WideView picture) const;
 
