@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "base/text/drop_caps.h"
@@ -157,24 +158,24 @@ CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
 }
 
 // Programs also write letter spacing as kerning, which has exceptions. Returns that of the letters up to a
-// place, in font sizes; 0 unless most of them plainly have it.
-static float LetterSpacingBefore(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
+// place, or behind the first one, in font sizes; 0 unless most of them plainly have it.
+static float LetterSpacingAround(CJXQ_Edit& edit, const CJXQPVT_WordPlace& place) {
   constexpr int kMostWords = 24, kLeastLetters = 4, kFewOfMany = 8;
   constexpr float kPlain = 0.015f, kSame = 0.01f;
   const auto is_letter = [](const CJXQPVT_Word& word) {
     return base::MajorClassOf(word.code_point) == base::MajorClass::Letter;
   };
   std::vector<float> spacings;
-  std::optional<CJXQPVT_Word> next = edit.GetWordAt(place);
-  for (int i = place.word - 1; next && i >= 0 && i > place.word - kMostWords; --i) {
-    const std::optional<CJXQPVT_Word> word = edit.GetWordAt({place.section, place.line, i});
-    if (!word) break;
+  const int end = place.word > 0 ? place.word : kMostWords - 1;
+  std::optional<CJXQPVT_Word> next;
+  for (int i = std::max(end - kMostWords + 1, 0); i <= end; ++i) {
+    const std::optional<CJXQPVT_Word> word =
+        std::exchange(next, edit.GetWordAt({place.section, place.line, i}));
+    if (!next) break;
+    if (!word || !is_letter(*word) || !is_letter(*next) || word->props.font_size <= 0) continue;
     const CJXQPVT_WordProps& props = word->props;
-    if (is_letter(*word) && is_letter(*next) && props.font_size > 0) {
-      const float scale = static_cast<float>(std::abs(props.horz_scale)) / 100;
-      spacings.push_back((props.extra_advance + props.char_space * scale) / props.font_size);
-    }
-    next = word;
+    const float scale = static_cast<float>(std::abs(props.horz_scale)) / 100;
+    spacings.push_back((props.extra_advance + props.char_space * scale) / props.font_size);
   }
   if (spacings.size() < kLeastLetters) return 0;
   std::ranges::sort(spacings);
@@ -194,19 +195,20 @@ std::optional<CJXQPVT_WordProps> PropsBefore(CJXQ_Edit& edit, const CJXQPVT_Word
   CJXQPVT_WordProps props = pdf::LookOf(word->props);
   const std::optional<CJXQPVT_Word> before =
       place.word > 0 ? edit.GetWordAt({place.section, place.line, place.word - 1}) : std::nullopt;
+  const std::optional<CJXQPVT_Word> next = edit.GetWordAt({place.section, place.line, place.word + 1});
+  const auto& beside = before ? before : next;
   const bool is_blank = word->character == u' ';
-  const float other = before && !(is_blank && before->character == u' ') ? before->props.extra_advance
+  const float other = beside && !(is_blank && beside->character == u' ') ? beside->props.extra_advance
                       : is_blank                                         ? 0
                                                                          : props.extra_advance;
   props.extra_advance = std::max(std::min(props.extra_advance, other), 0.0f);
   if (word->props.HasStyle(pdf::word_style::kListLabel)) props.extra_advance = 0;  // the gap behind the label
   props.extra_space = 0;
-  if (const float spacing = LetterSpacingBefore(edit, place); spacing != 0 && props.horz_scale != 0) {
+  if (const float spacing = LetterSpacingAround(edit, place); spacing != 0 && props.horz_scale != 0) {
     props.char_space = spacing * props.font_size * 100 / static_cast<float>(std::abs(props.horz_scale));
     props.extra_advance = 0;
   }
   // The line under a word may begin a little behind its first letter, which then doesn't count as underlined.
-  const std::optional<CJXQPVT_Word> next = edit.GetWordAt({place.section, place.line, place.word + 1});
   if (next && !is_blank && next->character != u' ' && (!before || before->character == u' '))
     props.style_flags |= next->props.style_flags & pdf::word_style::kUnderline;
   return props;

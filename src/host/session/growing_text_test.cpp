@@ -797,9 +797,14 @@ TEST_P(GrowingText, KeepsTheLetterSpacingThatIsWrittenAsKerning) {
     const char* what;
     std::vector<float> spacings;  // of one letter after the other, in font sizes
     float kept;
+    int key = pdf::key::kEnd;
   } cases[] = {{"apart", {0.06f}, 0.06f},
                {"tight", {-0.04f}, -0.04f},
-               {"on whole pixels", {0.028f, 0.028f, -0.027f}, 0}};
+               {"on whole pixels", {0.028f, 0.028f, -0.027f}, 0},
+               {"apart, before a first letter that stands farther from the next one",
+                {0.1f, 0.06f, 0.06f, 0.06f},
+                0.06f,
+                pdf::key::kHome}};
   constexpr std::string_view kTitle = "The wet journal";
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -810,7 +815,7 @@ TEST_P(GrowingText, KeepsTheLetterSpacingThatIsWrittenAsKerning) {
           "(" + std::string(1, kTitle[i]) + ")" + std::to_string(-1000 * c.spacings[i % c.spacings.size()]);
     Open("BT /F 20 Tf 50 500 Td [" + title + "] TJ ET");
     host->Click(0, {100, 505});
-    host->Press(pdf::key::kEnd);
+    host->Press(c.key);
     host->Type(u"ZX");
     EXPECT_NEAR(PlaceOf(u'X').x - PlaceOf(u'Z').x, 20 * (0.611f + c.kept), 0.1);
   }
