@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editors/section/controller/section_controller.h"
+#include "editors/section/room_beside.h"
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/annot/free_text/free_text_appearance.h"
@@ -26,6 +27,11 @@ bool IsSamePoint(CJXQ_PointF a, CJXQ_PointF b) {
   return std::abs(a.x - b.x) < kSame && std::abs(a.y - b.y) < kSame;
 }
 
+// Returns the page in the axes of the text.
+CJXQ_FloatRect PageAround(const Note& note) {
+  return note.GetTurnedBox().FromPage().TransformRect(note.GetPDFPage()->GetBBox());
+}
+
 }  // namespace
 
 const void* GetFillInMarkerKey() {
@@ -40,21 +46,33 @@ bool Note::IsTypewriter() const {
 
 // ---- The box ----
 
+std::optional<CJXQ_FloatRect> Note::GetColumn(const CJXQ_FloatRect& box) {
+  if (!IsTypewriter() || opened_text_) return std::nullopt;
+  return editors::ColumnAround(box, editors::MarginsOf(box, {}, PageAround(*this)));
+}
+
+// Those that begin at the left margin end at the right one, and others at the edge of the page.
+float Note::EndOfTypedLines(const CJXQ_FloatRect& plate) {
+  const std::optional<CJXQ_FloatRect> column = GetColumn(plate);
+  return column && column->left == plate.left ? column->right : PageAround(*this).right;
+}
+
 void Note::SetBox(const CJXQ_FloatRect& box) {
   const float inset = IsTypewriter() ? 0 : pdf::FreeTextInset(*shared_annot_);
   insets_ = {inset, inset, inset, inset};
-  SetPlateRect(PlateFor(box), /*refresh=*/true);
+  CJXQ_FloatRect plate = PlateFor(box);
+  if (IsTypewriter()) plate.right = std::min(plate.right, EndOfTypedLines(plate));
+  SetPlateRect(plate, /*refresh=*/true);
   SetRect(FrameAround(GetContentRect()), /*notify=*/false);
 }
 
 void Note::SetBoxAroundText(const CJXQ_FloatRect& box) {
   const CJXQ_FloatRect text = GetEdit().GetPlateRect();
-  if (IsTypewriter()) {  // its lines may go on to the edge of the page, unless they ended before it
-    const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
+  if (IsTypewriter()) {  // its lines may go on, unless they ended before
     bool ended_before = GetEdit().GetTotalLines() > GetSectionCount();
     for (int i = 0; i < GetSectionCount(); ++i)
       ended_before |= GetEdit().GetSectionAlignment({i, 0, -1}) != pdf::TextAlignment::Left;
-    const float end = ended_before ? box.right : page.right;
+    const float end = ended_before ? box.right : EndOfTypedLines(text);
     SetPlateRect({text.left, std::max(text.right, end), text.bottom, text.top}, /*refresh=*/true);
     return SetRect(FrameAround(GetContentRect()), /*notify=*/false);
   }

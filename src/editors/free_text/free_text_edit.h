@@ -45,6 +45,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   // As the file's own appearance draws them.
   void SetColors(pdf::FreeTextColors colors) { colors_ = std::move(colors); }
   bool HasBoxOfItsOwn() override { return !IsTypewriter(); }
+  std::optional<CJXQ_FloatRect> GetColumn(const CJXQ_FloatRect& box) override;
 
   // The text goes into the box, within its border.
   void SetBox(const CJXQ_FloatRect& box) override;
@@ -108,6 +109,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   bool IsTextAsOpened();
   bool IsShownByAppearance() { return IsTextAsOpened() && !GetEdit().IsSelected(); }
   void RestoreEntries();
+  float EndOfTypedLines(const CJXQ_FloatRect& plate);
   CJXQ_FloatRect FrameAround(const CJXQ_FloatRect& content) const;
   void RememberEntries();
   // Repaints all of the page for callouts, whose line may lie anywhere.

@@ -469,6 +469,12 @@ RoomBeside FindRoomBeside(const TextOnPage& text, std::optional<pdf::TextAlignme
   return room;
 }
 
+CJXQ_FloatRect ColumnAround(const CJXQ_FloatRect& box, const Margins& margins) {
+  const float near = (margins.right - margins.left) / 6;  // people don't click exactly at the margin
+  return {box.left < margins.left + near ? box.left : margins.left,
+          std::max(margins.right, std::min(box.right, box.left + near)), box.bottom, box.top};
+}
+
 bool AlignInRoom(const TextOnPage& text, const RoomBeside& room, std::optional<pdf::TextAlignment> on_page) {
   const bool is_in_cell = text.IsSingleLineInCell();
   if (text.runs_on != TextOnPage::RunsOn::LinesInCell && !is_in_cell && !on_page) return false;

@@ -57,6 +57,10 @@ struct RoomBeside {
 };
 RoomBeside FindRoomBeside(const TextOnPage& text, std::optional<pdf::TextAlignment> on_page);
 
+// Returns the column, or the cell, in which a new text was begun in `box`. Its left side is that of the box
+// if the text begins there.
+CJXQ_FloatRect ColumnAround(const CJXQ_FloatRect& box, const Margins& margins);
+
 // Gives lines the room to both sides if they are aligned in it, on the page or in a cell. Returns false, and
 // nothing happens, if they are to run on to the right or to the left only.
 bool AlignInRoom(const TextOnPage& text, const RoomBeside& room, std::optional<pdf::TextAlignment> on_page);

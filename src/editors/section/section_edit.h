@@ -336,6 +336,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void OnAddUndo(IJXQ_Edit_UndoItem& item) override;
   bool ListGoesOnElsewhere(std::u16string_view next, std::u16string_view label) override;
   CJXQ_FloatRect GetPageRect() override;
+  std::optional<CJXQ_FloatRect> GetColumn(const CJXQ_FloatRect& box) override;
   void OnFontFallback(const std::vector<pdf::FontFallback>& characters) override;
 
  protected:

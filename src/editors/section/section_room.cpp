@@ -327,6 +327,15 @@ void Section::EndBeforeNeighbours() {
   if (!editors::AlignInRoom(text, room, on_page)) RunOnIn(room, text);
 }
 
+std::optional<CJXQ_FloatRect> Section::GetColumn(const CJXQ_FloatRect& box) {
+  if (is_in_cell_ || is_vertical_ || !opened_from_.lines.empty() || !GetPDFPage()) return std::nullopt;
+  editors::TextOnPage text = LookAround(RunsOn::Lines);
+  text.plate.right = text.page_box.right;
+  const editors::RoomBeside room = editors::FindRoomBeside(text, std::nullopt);
+  const editors::Margins margins = editors::MarginsOf(box, {}, {room.begin, room.end, box.bottom, box.top});
+  return editors::ColumnAround(box, {margins.left, room.end});
+}
+
 // Returns by how much the letters of a line stand closer than their font sets them, as kerning has it. What
 // is typed in their place is wider by that.
 static float WidthLostToKerning(CJXQ_Edit& edit) {

@@ -319,6 +319,18 @@ TEST(FreeText, ParagraphsBelowACentredTitleFillTheirLines) {
   }
 }
 
+TEST(FreeText, LinesSetRightOnTheBarePageEndBeforeItsEdge) {
+  for (const float left : {40, 200}) {
+    SCOPED_TRACE(left);
+    NoteSession session;
+    session.Begin(kTypewriter, {left, 500}, u"Zebus and gnus\n");
+    ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 2}));
+    session.host.Type(u"Ida");
+    session.host.Commit();
+    EXPECT_NEAR(session.ShownText().back()->GetPaintedBox().right, 355, 6);
+  }
+}
+
 // Only its bullet has a font for signs.
 TEST(FreeText, TheNextItemOfAListLooksLikeTheFirst) {
   NoteSession session;

@@ -522,6 +522,69 @@ TEST(TypedText, GoesOnAfterPagesWereWritten) {
   EXPECT_EQ(SeenText(*document), u"Over the hills");
 }
 
+TEST(TypedText, FillsTheColumnWhereItWasBegunHoweverItIsAligned) {
+  using enum pdf::TextAlignment;
+  const struct {
+    const char* what;
+    const char* content;
+    float left;
+    std::map<pdf::TextAlignment, float> places;  // of the left side, the middle and the right side
+  } cases[] = {
+      {"an empty page", "", 55, {{Left, 55}, {Centre, 202.5f}, {Right, 350}}},
+      {"the second column",
+       "BT /F 10 Tf 14 TL 50 528 Td (Over the hills and far away) Tj T* (the zebus graze all day) Tj T* "
+       "(and sleep in the sun) Tj T* (until it is low) Tj ET",
+       210,
+       {{Left, 210}, {Centre, 280}, {Right, 350}}}};
+  const auto set = [](host::ScriptedHost& host, pdf::TextAlignment alignment) {
+    ASSERT_TRUE(
+        host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = static_cast<int>(alignment)}));
+  };
+  for (const auto& c : cases) {
+    for (const auto& [alignment, place] : c.places) {
+      for (const char16_t* const typed_before : {u"", u"Zeb", u"Zebu"}) {
+        SCOPED_TRACE(std::string(c.what) + std::to_string(static_cast<int>(alignment)) +
+                     Utf16ToUtf8String(typed_before));
+        test::PdfBuilder pdf;
+        const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+        pdf.AddPage(c.content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+        const test::TestDocument document(pdf.Build());
+        host::ScriptedHost host(*document);
+        host::ChooseContentTool(host, host::ContentTool::NewText);
+        host.Click(0, {c.left, 500});
+        host.Type(typed_before);
+        set(host, alignment == Right ? Centre : Right);
+        set(host, alignment);
+        host.Type(std::u16string_view(u"Zebu").substr(std::u16string_view(typed_before).size()));
+        host::SetContentEditing(host, false);
+        const CJXQ_FloatRect box =
+            host.OpenPage(0).PageViewGetPDFPage()->GetObjects().back()->GetPaintedBox();
+        EXPECT_NEAR(alignment == Left ? box.left : alignment == Right ? box.right : box.Center().x, place, 4);
+      }
+    }
+  }
+}
+
+TEST(TypedText, BelowACentredTitleFillsItsLines) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  pdf.AddPage("BT /F 12 Tf 186.3 500 Td (Zebu) Tj -136.3 -450 Td (Gnu) Tj ET",
+              "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  const test::TestDocument document(pdf.Build());
+  host::ScriptedHost host(*document);
+  host::SetContentEditing(host, true);
+  host.Click(0, {200, 503});
+  host.Press(pdf::key::kEnd);
+  host.Type(u"\nIt");
+  ASSERT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 0}));
+  host.Type(u" lives with the gnu, the ox and the ibex");
+  host::SetContentEditing(host, false);
+  std::set<float> lines;
+  for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects())
+    lines.insert(std::round(object->AsText()->GetPosition().y));
+  EXPECT_EQ(lines.size(), 3) << "with that at the foot";
+}
+
 TEST(TypedText, LooksLikeTheTextThatItBelongsTo) {
   using Host = host::ScriptedHost;
   const struct {

@@ -481,9 +481,9 @@ class CJXQ_Edit {
   void SetAlignmentOfFormat(pdf::TextAlignment alignment);
   CJXQ_FloatRect PageBox() const;
   bool WillAllAlign(pdf::TextAlignment alignment) const;
-  CJXQ_FloatRect BoxForNewParagraph(pdf::TextAlignment alignment) const;
-  CJXQ_FloatRect BoxAroundText(pdf::TextAlignment alignment) const;
-  void AdjustPlateForAlignment(pdf::TextAlignment alignment);
+  CJXQ_FloatRect BoxFor(pdf::TextAlignment alignment, const CJXQ_FloatRect& first) const;
+  CJXQ_FloatRect AdjustPlateForAlignment(pdf::TextAlignment alignment, const CJXQ_FloatRect& page,
+                                         float margin) const;
 
   struct CountedLabel {
     std::u16string label, above;  // and that of the item above

@@ -2,6 +2,7 @@
 
 // What an edit engine tells its owner. Every report may be left out.
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -75,6 +76,9 @@ class IJXQ_Edit_OprNotify {
   // Returns whether somebody has chosen how large the box of the text is. Else it closes around the text when
   // that is aligned.
   virtual bool HasBoxOfItsOwn() { return false; }
+  // Returns between which margins a new text stands that was begun in `box`; nothing for one that was there
+  // before. If the text begins at the left of its column, their left sides are the same.
+  virtual std::optional<CJXQ_FloatRect> GetColumn(const CJXQ_FloatRect& /*box*/) { return std::nullopt; }
   // Returns whether text outside this one begins with the next label of its list, whose last one is `label`.
   virtual bool ListGoesOnElsewhere(std::u16string_view /*next*/, std::u16string_view /*label*/) {
     return false;

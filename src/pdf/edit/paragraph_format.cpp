@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "base/numbers.h"
 #include "pdf/edit/edit.h"
@@ -10,6 +11,10 @@ namespace {
 
 constexpr float kFormatStep = 12;
 constexpr float kLeftMargin = 3;
+
+bool HaveSameSides(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
+  return a.left == b.left && a.right == b.right;
+}
 
 }  // namespace
 
@@ -146,25 +151,18 @@ void CJXQ_Edit::SetTextFormat(const CJXQPDF_SectionTextFormat& format, int verti
   EndGroupUndo();
 }
 
-// The text stays where it is: the box closes around it first. An empty box moves so that its anchor stays.
 void CJXQ_Edit::SetAlignmentOfFormat(pdf::TextAlignment alignment) {
   constexpr float kSameEdge = 0.000001f;
   const CJXQ_FloatRect plate = GetPlateRect(), content = GetContentRect();
   const auto differ = [](float a, float b) { return std::abs(a - b) >= kSameEdge; };
-  const bool is_begun = !IsSelected() && GetSectionBeginPlace(caret_) == GetSectionEndPlace(caret_);
-  if (operation_notify_ && operation_notify_->HasBoxOfItsOwn()) {
-    // It stays as it is.
-  } else if (content.IsEmpty()) {
-    AdjustPlateForAlignment(alignment);
-  } else {
-    const CJXQ_FloatRect box = is_begun ? BoxForNewParagraph(alignment) : BoxAroundText(alignment);
+  if (!operation_notify_ || !operation_notify_->HasBoxOfItsOwn()) {
+    const CJXQ_FloatRect first = HaveSameSides(plate, aligned_box_.since) ? aligned_box_.before : plate;
+    const CJXQ_FloatRect box = BoxFor(alignment, first);
     if (differ(plate.left, box.left) || differ(plate.right, box.right) || differ(plate.bottom, box.bottom) ||
         differ(plate.top, box.top))
       MoveText(plate, box, content, content, undo_enabled_);
+    aligned_box_ = {.before = first, .since = GetPlateRect()};
   }
-  if (content.IsEmpty() || !is_begun)
-    aligned_box_ = {.before = plate == aligned_box_.since ? aligned_box_.before : plate,
-                    .since = GetPlateRect()};
   SetRichAlignment(alignment);
   Paint();
 }
@@ -189,68 +187,68 @@ bool CJXQ_Edit::WillAllAlign(pdf::TextAlignment alignment) const {
   return true;
 }
 
-// A paragraph that was just begun has nothing to keep in place: its box stays. But below a short title that
-// was centred, or set to the right, that may be narrow, or begin at the edge of the paper. Then both get the
-// box in which the title was typed.
-CJXQ_FloatRect CJXQ_Edit::BoxForNewParagraph(pdf::TextAlignment alignment) const {
-  constexpr float kNarrow = 0.67f, kNarrowAtEdge = 2;
+// New text that begins at the left of its column fills that, however it is aligned. Other text stays where it
+// is: the box closes around it. `first` is the box before anything was aligned.
+CJXQ_FloatRect CJXQ_Edit::BoxFor(pdf::TextAlignment alignment, const CJXQ_FloatRect& first) const {
+  const std::optional<CJXQ_FloatRect> column =
+      operation_notify_ ? operation_notify_->GetColumn(first) : std::nullopt;
   CJXQ_FloatRect box = GetPlateRect();
-  const auto& [before, since] = aligned_box_;
-  const bool is_at_edge = box.left <= PageBox().left + kLeftMargin && before.left > box.left;
-  const bool is_narrow = box.left == since.left && box.right == since.right &&
-                         box.Width() < (is_at_edge ? kNarrowAtEdge : kNarrow) * before.Width();
-  if (is_narrow && !WillAllAlign(alignment)) {
-    box.left = before.left;
-    box.right = before.right;
-  }
-  return box;
-}
+  if (column && column->left == first.left) return box;
+  const CJXQ_FloatRect page = column.value_or(PageBox()), content = GetContentRect();
+  const float margin = column ? column->left : page.left + kLeftMargin;
+  if (content.IsEmpty()) return AdjustPlateForAlignment(alignment, page, margin);
 
-// Lines that could go on to the edge of the page, or of their box, still can, in the directions in which they
-// grow now. On the left, only short ones may leave their box: others rather begin a new line below.
-CJXQ_FloatRect CJXQ_Edit::BoxAroundText(pdf::TextAlignment alignment) const {
+  // A paragraph that may go on needs room for its lines. That of a short title above it may be narrow.
+  const bool is_begun = GetSectionBeginPlace(caret_) == GetSectionEndPlace(caret_);
+  const bool goes_on = !IsSelected() && (is_begun || caret_.section + 1 == GetSectionCount());
+  const bool will_all_align = WillAllAlign(alignment);
+  const float right = std::min(first.right, page.right);
+  if (goes_on && !will_all_align) {
+    if (HaveSameSides(box, first) || right - first.left > box.Width())
+      box = {first.left, std::max(right, content.right), box.bottom, box.top};
+    return box;
+  }
+  if (goes_on && is_begun) return box;
+
+  box = {content.left, content.right, std::max(content.bottom, box.bottom), content.top};  // others made room
+  if (GetTotalLines() > GetSectionCount() || !will_all_align) return box;
+  // Single lines still can go on as far as before, in the directions in which they grow now. Where they ended
+  // before the edge of the page, only short ones may leave their box on the left: others rather begin a new
+  // line below.
   constexpr float kAtEdge = 0.1f, kShortLine = 0.33f;  // the latter of the box's width
-  const CJXQ_FloatRect plate = GetPlateRect();
-  CJXQ_FloatRect box = GetContentRect();
-  box.bottom = std::max(box.bottom, plate.bottom);  // others have made room for what reaches below
-  if (GetTotalLines() > GetSectionCount() || !WillAllAlign(alignment)) return box;
-  const CJXQ_FloatRect page = PageBox();
-  const float margin = page.left + kLeftMargin;
-  const bool is_free = plate.right > page.right - kAtEdge || plate.left < margin + kAtEdge;
-  const bool may_leave_box = is_free || box.Width() < kShortLine * plate.Width();
-  const float left = may_leave_box ? margin : box.left, right = is_free ? page.right : plate.right;
+  const bool may_leave_box =
+      column || first.right > page.right - kAtEdge || box.Width() < kShortLine * first.Width();
+  const float left = may_leave_box ? margin : box.left;
   if (alignment == pdf::TextAlignment::Centre) {
     const float centre = box.Center().x, half = std::min(centre - left, right - centre);
     if (half > box.Width() / 2) box = {centre - half, centre + half, box.bottom, box.top};
   } else if (alignment == pdf::TextAlignment::Right) {
     box.left = std::min(box.left, left);
   } else {
-    box.right = std::max(box.right, right);
+    box.right = std::max(box.right, first.right);
   }
   return box;
 }
 
-void CJXQ_Edit::AdjustPlateForAlignment(pdf::TextAlignment alignment) {
+// An empty box moves so that its anchor stays.
+CJXQ_FloatRect CJXQ_Edit::AdjustPlateForAlignment(pdf::TextAlignment alignment, const CJXQ_FloatRect& page,
+                                                  float margin) const {
   using enum pdf::TextAlignment;
-  const CJXQ_FloatRect page = PageBox();
-  const float margin = page.left + kLeftMargin;
   const pdf::TextAlignment old = GetSectionAlignment(caret_);
-  CJXQ_FloatRect box = GetPlateRect();
+  const CJXQ_FloatRect box = GetPlateRect();
   const float anchor = old == Centre ? box.Center().x : old == Right ? box.right : box.left;
-  const float width = box.Width();
+  const float width = std::min(box.right, page.right) - box.left;
+  const auto between = [&](float left, float right) {
+    return CJXQ_FloatRect{left, right, box.bottom, box.top};
+  };
 
-  if (alignment == Right) {
-    if (old != Right) box = {margin, anchor, box.bottom, box.top};
-  } else if (alignment != Centre) {
-    if (old == Centre || old == Right) box = {anchor, page.right, box.bottom, box.top};
-  } else if (old == Right) {
-    const float half = width >= page.right - anchor ? page.right - anchor : width;
-    box = {half == width ? box.left : 2 * anchor - page.right, anchor + half, box.bottom, box.top};
-  } else if (old != Centre) {
-    const float room = anchor - page.left;
-    box.right = room <= width ? anchor + room : box.right;
-    box.left = room <= width ? margin : anchor - width;
+  if (alignment == Right) return old == Right ? box : between(margin, anchor);
+  if (alignment != Centre) return old == Centre || old == Right ? between(anchor, page.right) : box;
+  if (old == Centre) return box;
+  if (old == Right) {
+    const float room = page.right - anchor;
+    return width >= room ? between(anchor - room, page.right) : between(box.left, anchor + width);
   }
-  const CJXQ_FloatRect content = GetContentRect();  // does not move
-  if (box != GetPlateRect()) MoveText(GetPlateRect(), box, content, content, undo_enabled_);
+  const float room = anchor - page.left;
+  return room <= width ? between(margin, anchor + room) : between(anchor - width, anchor + width);
 }
