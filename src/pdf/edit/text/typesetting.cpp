@@ -102,7 +102,11 @@ float CTypeset::WidthOfLabel(Label kind) const {
 
 // "24. December" may as well begin a sentence. In new text, items begin a list or go on with one.
 bool CTypeset::IsItem() const {
-  if (text_.keeps_line_heights_ || FindTextBehindChosenLabel() > 0) return true;
+  if (text_.keeps_line_heights_) return true;
+  const int text = FindTextBehindLabel();
+  if (text == 0 || IsRightToLeftChar(section_.words[text].character))
+    return false;  // indents are on the left
+  if (FindTextBehindChosenLabel() > 0) return true;
   if (index_ > 0 && CTypeset(text_, index_ - 1).FindTextOfItem() > 0) return true;
   constexpr std::u16string_view kFirst = u"1aAi";
   const auto sign_at = [&](int i) { return i < section_.WordCount() ? section_.words[i].character : u' '; };
