@@ -271,6 +271,7 @@ std::vector<size_t> FindEntries(const CJXQ_FloatRect& text, std::span<const CJXQ
     for (const auto& [entry, number] : rows) {
       result[number] = entry;
       for (size_t i = text_count; i < neighbours.size(); ++i) {  // it may stand on a ground of its own
+        if (neighbours[i].top < texts[number].bottom || neighbours[i].bottom > texts[number].top) continue;
         const auto holds = [&](const CJXQ_FloatRect& other) {
           return neighbours[i].ContainsPoint(other.Center().x, other.Center().y);
         };
