@@ -24,9 +24,9 @@ bool IsMinus(char16_t c) {
 
 // Returns the length of "€", "US$", "EUR" or "Fr." at the start of a text; 0 if no money sign is there.
 size_t MeasureMoneySign(std::u16string_view text) {
-  constexpr std::u16string_view kNames[] = {u"EUR", u"Euro", u"USD", u"CAD", u"AUD", u"GBP", u"CHF",
-                                            u"Fr",  u"SEK",  u"NOK", u"DKK", u"kr",  u"PLN", u"CZK",
-                                            u"JPY", u"CNY",  u"INR", u"Rs",  u"BRL", u"MXN", u"ZAR"};
+  constexpr std::u16string_view kNames[] = {
+      u"EUR", u"Euro", u"EURO", u"euro", u"euros", u"USD", u"CAD", u"AUD", u"GBP", u"CHF", u"Fr",  u"SEK",
+      u"NOK", u"DKK",  u"kr",   u"PLN",  u"CZK",   u"JPY", u"CNY", u"INR", u"Rs",  u"BRL", u"MXN", u"ZAR"};
   const auto end = std::ranges::find_if_not(text, base::IsAsciiLetter);
   const size_t letters = static_cast<size_t>(end - text.begin());
   if (end != text.end() && GetCharClass(*end) == base::CharClass::CurrencySymbol) return letters + 1;
@@ -105,12 +105,14 @@ std::optional<Amount> ReadAmount(std::u16string_view line) {
   for (std::u16string_view rest = around; !rest.empty();) {  // "- (EUR 0 %)" becomes "- ( 0 %)"
     const size_t money = MeasureMoneySign(rest);
     if (money == 0) signs += IsMinus(rest[0]) ? u'-' : IsSpaceChar(rest[0]) ? u' ' : rest[0];
-    amount.is_money |= money > 0 && !(rest[0] == u'$' && has_tenths_of_cents);
+    amount.is_money |= money > 0 && !(has_tenths_of_cents && base::Contains(u"$£", rest.substr(0, 1)));
     rest.remove_prefix(std::max<size_t>(money, 1));
   }
-  const bool is_opened = base::Contains(signs, u"("), is_closed = base::Contains(signs, u")");
+  const size_t number = signs.find(u'0');  // in "500 (EUR)" the brackets say nothing about it
+  const bool is_opened = signs.find(u'(') < number, is_closed = signs.find(u')', number) != signs.npos;
   if (signs.find_first_not_of(u" 0+-()%*") != signs.npos || is_opened != is_closed) return {};
 
+  // "2-" is a little worse than 2.
   const bool is_school_mark = signs == u"0-" && numbers[0].size() == 1 && !amount.is_money;
   if ((is_opened || base::Contains(signs, u"-")) && !is_school_mark) amount.number = u'-';
   amount.number += numbers[0];
