@@ -59,30 +59,34 @@ CJXQPDF_EditHandle* FindRulingAround(const CJXQPDF_EditManager& manager,
   return table == tables.end() ? nullptr : *table;
 }
 
-// Whether a path is filled as far as the corners of its box, which may be round.
-bool FillsItsBox(const CJXQPDF_PathObject& path) {
+// Whether a path fills a rectangle of the page as far as its corners, which may be round.
+bool FillsRect(const CJXQPDF_PathObject& path, const CJXQ_Matrix& form_to_page, CJXQ_FloatRect rect) {
   constexpr float kCorner = 0.125f;  // of the sides
-  if (!path.IsFilled() || path.path.IsNull()) return false;
-  CJXQ_FloatRect box = path.path->GetBoundingBox();
-  box.Inflate(-kCorner * box.Width(), -kCorner * box.Height());
-  const auto fills = [&](float x, float y) { return path.path.PointInFill({x, y}, path.fill_rule); };
-  return fills(box.left, box.bottom) && fills(box.left, box.top) && fills(box.right, box.bottom) &&
-         fills(box.right, box.top);
+  if (!path.IsFilled()) return false;
+  const CJXQ_Matrix to_page = path.matrix * form_to_page;
+  rect.Inflate(-kCorner * rect.Width(), -kCorner * rect.Height());
+  const auto fills = [&](float x, float y) {
+    return path.path.PointInFill({x, y}, path.fill_rule, &to_page);
+  };
+  return fills(rect.left, rect.bottom) && fills(rect.left, rect.top) && fills(rect.right, rect.bottom) &&
+         fills(rect.right, rect.top);
 }
 
-// Whether a path with this box is the ground of the table cell at the point, or of several. Others may be a
-// logo, or a frame around some cells.
+// Whether a path with this box is the ground of the table cell at the point, and maybe of others. If not, it
+// may be a logo, or a frame around some cells.
 bool IsGroundOfCell(const std::vector<CJXQPDF_EditHandle*>& tables, const CJXQPDF_EditHandle& handle,
                     const CJXQ_FloatRect& box, CJXQ_PointF point) {
   constexpr float kMost = 0.5f;  // of the cell
   const CJXQPDF_PageObject* const object = handle.GetPageObject();
-  if (!object || !object->AsPath() || !FillsItsBox(*object->AsPath())) return false;
-  return std::ranges::any_of(tables, [&](const CJXQPDF_EditHandle* table) {
-    const TableCellPtr cell = static_cast<const CJXQPDF_TableEditHandle*>(table)->CellAtPoint(point);
-    if (!cell || table->IsRemoved()) return false;
-    const CJXQ_FloatRect common = cell->GetRect().Intersected(box);
-    return common.Width() * common.Height() > kMost * cell->GetRect().Width() * cell->GetRect().Height();
-  });
+  const CJXQPDF_PathObject* const path = object ? object->AsPath() : nullptr;
+  return path && std::ranges::any_of(tables, [&](const CJXQPDF_EditHandle* table) {
+           const TableCellPtr cell = static_cast<const CJXQPDF_TableEditHandle*>(table)->CellAtPoint(point);
+           if (!cell || table->IsRemoved()) return false;
+           const CJXQ_FloatRect common = cell->GetRect().Intersected(box);
+           return common.Width() * common.Height() >
+                      kMost * cell->GetRect().Width() * cell->GetRect().Height() &&
+                  FillsRect(*path, handle.GetFormMatrix(), common);
+         });
 }
 
 }  // namespace

@@ -201,7 +201,7 @@ TEST(TableCells, PathsInACellCanBeTakenHoldOfUnlessTheyAreItsGround) {
   const struct {
     const char *what, *path;
     bool is_ground;
-  } cases[] = {{"a band below both cells", "150 640 100 30 re 50 640 100 30 re f", true},
+  } cases[] = {{"the ground of two cells", "150 640 100 30 re 50 670 100 30 re f", true},
                {"a logo", "152 642 m 200 668 l 248 642 l h f", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
