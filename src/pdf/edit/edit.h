@@ -521,7 +521,7 @@ class CJXQ_Edit {
     size_t counted_on = 0;     // so many items below
   };
   void PreferTypedLabel(const OfferedLabel& offer);
-  bool InsertItems(const Range& range, std::u16string_view label, const std::vector<CJXQPVT_Word>& items);
+  bool InsertItems(const Range& range, const std::vector<CJXQPVT_Word>& items);
   // An item whose text was deleted. Once its paragraph goes too, those below take its number.
   struct DeletedItem {
     int section = 0;

@@ -195,18 +195,12 @@ bool CJXQ_Edit::InsertWords(const std::vector<CJXQPVT_Word>& words, bool undo) {
   if (!IsReady() || IsOverflow()) return false;
   const bool is_return = words.size() == 1 && pdf::IsBreakUnit(words[0].character);
   if (is_return && IsAtEmptyItem()) return LeaveList();
-  std::u16string label;
-  for (const CJXQPVT_Word& word : words) {
-    if (!word.props.HasStyle(pdf::word_style::kListLabel)) break;
-    label += word.character;
-  }
-  if (const Range range = SelectionOrCaret(); range.begin.word >= 0 && !label.empty())
-    return InsertItems(range, label.substr(0, label.find(u' ')),
-                       {words.begin() + static_cast<int>(label.size()), words.end()});
+  const bool is_item = !words.empty() && words[0].props.HasStyle(pdf::word_style::kListLabel);
+  const Range range = SelectionOrCaret();
+  if (is_item && range.begin.word >= 0 && IsListItem(range.begin.section)) return InsertItems(range, words);
   const std::optional<OfferedLabel> offer = offered_label_;
   const auto insert = [&](const Place& at) { return InsertRecords(at, words); };
-  const auto done =
-      is_return ? BeginParagraph(insert, undo) : Replace(SelectionOrCaret(), insert, Fit::Shrink, undo);
+  const auto done = is_return ? BeginParagraph(insert, undo) : Replace(range, insert, Fit::Shrink, undo);
   if (done) ReportReplacement(*done);
   if (done && offer && !is_return) PreferTypedLabel(*offer);
   return done.has_value();

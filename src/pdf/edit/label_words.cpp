@@ -83,8 +83,9 @@ std::vector<CJXQPVT_Word> CJXQ_Edit::LabelForNewItem(const Place& at) {
         last && last->character != u' ' && last->props.script_kind == pdf::ScriptKind::Normal;
     if (is_text && (item != at.section || end.word >= static_cast<int>(size))) behind->props = last->props;
   }
-  const float start = words[0].x;
+  const float start = words[0].x, width = WidthInFonts(words);
   Relabel(words, label.size(), next);
+  if (!behind) KeepWidth(words, width);
   if (behind && words.size() > next.size()) FitGapBehindLabel(words, next.size(), start, *behind);
   return words;
 }

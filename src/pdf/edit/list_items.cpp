@@ -257,38 +257,42 @@ void CJXQ_Edit::PreferTypedLabel(const OfferedLabel& offer) {
   SetCaretByIndex(caret);
 }
 
-// Behind a label, or other words, an item that is pasted gives up its own label. The next ones go on with the
-// list that they are in now, and so do those below.
-bool CJXQ_Edit::InsertItems(const Range& range, std::u16string_view label,
-                            const std::vector<CJXQPVT_Word>& items) {
+// The first item that is pasted into another one gives up its label. The next ones go on with the list that
+// they are in now, and so do those below.
+bool CJXQ_Edit::InsertItems(const Range& range, const std::vector<CJXQPVT_Word>& items) {
+  const int section = range.begin.section;
+  const CountedLabel first{GetLabelBelow(section), GetItemLabel(section)};
+  CountedLabel next = first;
+  std::vector<CJXQPVT_Word> words, label = LabelForNewItem(text_.GetSectionEndPlace(range.begin));
+  const float width = WidthInFonts(label);
+  std::u16string form;
+  for (auto word = items.begin(), end = word; word != items.end(); word = end) {
+    std::u16string old;
+    while (end != items.end() && end->props.HasStyle(pdf::word_style::kListLabel)) old += end++->character;
+    if (word == items.begin()) {
+      form = pdf::LabelForm(old);
+    } else if (label.empty() || pdf::LabelForm(old) != form) {
+      if (old.empty()) ++end;
+      words.insert(words.end(), word, end);
+    } else {
+      words.insert(words.end(), label.begin(), label.end());
+      next = {GetNextLabel(next.label, next.above), next.label};
+      if (next.label.empty()) {  // behind "z."
+        label.clear();
+      } else {
+        Relabel(label, next.above.size(), next.label);
+        KeepWidth(label, width);
+      }
+    }
+  }
   BeginGroupUndo();
   const auto done = Replace(
-      range, [&](const Place& at) { return InsertRecords(at, items); }, Fit::Shrink);
+      range, [&](const Place& at) { return InsertRecords(at, words); }, Fit::Shrink);
   if (done) ReportReplacement(*done);
-  const Place end = caret_;
-  const int behind = text_.GetSectionEndPlace(end).word - end.word;
-  int item = range.begin.section;
-  const std::optional<ItemsBelow> below =
-      FindItemsBelow(end.section, {GetLabelBelow(item), GetItemLabel(item)});
-  for (int i = item + 1; i <= end.section && IsListItem(item); ++i) {
-    const Place begin{i, 0, -1};
-    const std::u16string old = GetItemLabel(i),
-                         text = text_.GetText({begin, text_.GetSectionEndPlace(begin)});
-    if (pdf::LabelForm(old) != pdf::LabelForm(label)) continue;
-    const std::vector<CJXQPVT_Word> next = LabelForNewItem(text_.GetSectionEndPlace({item, 0, -1}));
-    if (next.empty()) break;
-    const size_t size = std::min(text.find_first_not_of(pdf::kLabelBlanks, old.size()), text.size());
-    Replace(
-        {begin, {i, 0, static_cast<int>(size) - 1}}, [&](const Place& at) { return InsertRecords(at, next); },
-        Fit::Grow);
-    item = i;
-  }
-  if (below && item > range.begin.section) Renumber(below->items, {GetLabelBelow(item), GetItemLabel(item)});
+  const std::optional<ItemsBelow> below = FindItemsBelow(caret_.section, first);
+  if (below && next.label != first.label && !next.label.empty()) Renumber(below->items, next);
   EndGroupUndo();
   offered_label_.reset();
-  Place caret = text_.GetSectionEndPlace(end);
-  caret.word -= behind;
-  SetCaretByIndex(text_.WordPlaceToWordIndex(caret));
   return done.has_value();
 }
 
