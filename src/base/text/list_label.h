@@ -18,6 +18,15 @@ constexpr bool IsBullet(char32_t c) {
 // A box may also be there to be ticked, or open a heading.
 constexpr bool IsBulletOrBox(char32_t c) { return c == U'■' || c == U'□' || IsBullet(c); }
 
+// "§ 2", "€ 20" and "& Co" are text, and so is "+ 49 30 1234".
+inline bool CanOpenItems(char16_t sign, bool is_before_number) {
+  constexpr std::u16string_view kSigns = u"*\u00B7";
+  const CharClass kind = GetCharClass(sign);
+  const bool is_symbol = kind == CharClass::MathSymbol || kind == CharClass::OtherSymbol;
+  return IsBulletOrBox(sign) || kind == CharClass::PrivateUse || kind == CharClass::Dash ||
+         kSigns.find(sign) != kSigns.npos || (is_symbol && !is_before_number);
+}
+
 // A bullet, "12.", "a)", "(3)" or "iv.".
 inline bool IsListLabel(std::u16string_view word) {
   constexpr size_t kLongest = 5;

@@ -538,25 +538,34 @@ TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   }
 }
 
+// Returns where the words of each line of a new text begin.
+std::vector<CJXQ_PointF> LineStartsOf(const std::u16string& text, int list_kind = 0) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("", "/MediaBox[0 0 400 600]");
+  test::TestDocument document(pdf.Build());
+  host::ScriptedHost host(*document);
+  host::ChooseContentTool(host, host::ContentTool::NewText);
+  host.Click(0, {150, 500});
+  EXPECT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = list_kind}));
+  host.Type(text);
+  host::SetContentEditing(host, false);
+  std::vector<CJXQ_PointF> starts;
+  for (const ShownGlyph& glyph : test::GlyphsOf(*host.OpenPage(0).PageViewGetPDFPage())) {
+    const bool begins_line = starts.empty() || starts.back().y - glyph.at.y > 1;
+    if (base::IsAsciiLower(glyph.letter) && begins_line) starts.push_back(glyph.at);
+  }
+  return starts;
+}
+
+const std::u16string kLongItem = u"zebus graze over the hills and far away in the sun";
+
 TEST(NewLists, HaveAllTheirLinesBehindTheirLabels) {
   const int kTyped = 0, kBullets = 2, kNumbers = 13;
   for (const int kind : {kTyped, kBullets, kNumbers}) {
     SCOPED_TRACE(kind);
-    test::PdfBuilder pdf;
-    pdf.AddPage("", "/MediaBox[0 0 400 600]");
-    test::TestDocument document(pdf.Build());
-    host::ScriptedHost host(*document);
-    host::ChooseContentTool(host, host::ContentTool::NewText);
-    host.Click(0, {150, 500});
-    ASSERT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = kind}));
-    const std::u16string item = u"zebus graze over the hills and far away in the sun";
-    host.Type(kind == kTyped ? u"1. " + item + u"\n2. " + item : item + u"\n" + item);
-    host::SetContentEditing(host, false);
-    std::vector<CJXQ_PointF> starts;  // of the words in each line
-    for (const ShownGlyph& glyph : test::GlyphsOf(*host.OpenPage(0).PageViewGetPDFPage())) {
-      const bool begins_line = starts.empty() || starts.back().y - glyph.at.y > 1;
-      if (base::IsAsciiLower(glyph.letter) && begins_line) starts.push_back(glyph.at);
-    }
+    const bool is_typed = kind == kTyped;
+    const std::vector<CJXQ_PointF> starts =
+        LineStartsOf((is_typed ? u"1. " : u"") + kLongItem + (is_typed ? u"\n2. " : u"\n") + kLongItem, kind);
     ASSERT_EQ(starts.size(), 4);
     for (size_t i = 1; i < starts.size(); ++i) {
       EXPECT_NEAR(starts[i].x, starts[0].x, 0.1f);
@@ -565,17 +574,44 @@ TEST(NewLists, HaveAllTheirLinesBehindTheirLabels) {
   }
 }
 
+TEST(NewLists, BeginWithABulletOrTheirFirstNumber) {
+  struct Case {
+    std::u16string first, second;
+    bool is_list;
+  };
+  const Case cases[] = {{u"1. ", u"\n\n2. ", true},
+                        {u"\u2013 ", u"\n\u2013 ", true},
+                        {u"24. ", u"\n25. ", false},
+                        {u"\u00A7 5 ", u"\n\u00A7 6 ", false}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(testing::PrintToString(c.second));
+    const std::vector<CJXQ_PointF> starts = LineStartsOf(c.first + kLongItem + c.second + kLongItem);
+    ASSERT_EQ(starts.size(), 4);
+    for (const size_t item : {0, 2}) EXPECT_EQ(starts[item + 1].x > starts[item].x - 1, c.is_list);
+  }
+}
+
 TEST_P(GrowingText, PastedItemsTakeTheNumbersOfTheirNewList) {
-  Open("BT /F 10 Tf 50 500 Td (1. Cows) Tj 0 -12 Td (2. Goats) Tj 0 -12 Td (3. Oxen) Tj ET");
-  host->Click(0, {65, 491});
-  host->Press(pdf::key::kEnd);
-  host->Type(u"\n");
-  host->clipboard_formats = {{"HTML Format", "<html><body><ol><li>Zebus<li>Gnus</ol></body></html>"}};
-  host->Press('V', pdf::kCtrlKey);
-  host->Type(u" too");
-  ASSERT_TRUE(host->Save(file));
-  const test::TestDocument saved(test::ReadFile(file));
-  EXPECT_EQ(ReopenedPage(*saved).Text(), u"1.Cows2.Goats3.Zebus4.Gnustoo5.Oxen");
+  struct Case {
+    const char *first, *second;
+    std::u16string typed, all;
+  };
+  const Case cases[] = {{"8. Goats", "9. Oxen", u"\n", u"8.Goats9.Zebus10.Gnustoo11.Oxen"},
+                        {"Our animals:", "and others", u" ", u"Ouranimals:1.Zebus2.Gnustooandothers"}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.first);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td (" + std::string(c.first) + ") Tj 0 -12 Td (" + c.second + ") Tj ET");
+    host->Click(0, {65, 503});
+    host->Press(pdf::key::kEnd);
+    host->Type(c.typed);
+    host->clipboard_formats = {{"HTML Format", "<html><body><ol><li>Zebus<li>Gnus</ol></body></html>"}};
+    host->Press('V', pdf::kCtrlKey);
+    host->Type(u" too");
+    ASSERT_TRUE(host->Save(file));
+    const test::TestDocument saved(test::ReadFile(file));
+    EXPECT_EQ(ReopenedPage(*saved).Text(), c.all);
+  }
 }
 
 TEST_P(GrowingLine, AndThoseBelowBecomeOneList) {

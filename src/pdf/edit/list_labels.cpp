@@ -55,15 +55,6 @@ bool IsBoxToTick(char16_t sign) {
   return kBoxes.find(sign) != kBoxes.npos;
 }
 
-// "§ 2", "€ 20" and "& Co" are text, and so is "+ 49 30 1234".
-bool CanOpenItems(char16_t sign, bool is_before_number) {
-  constexpr std::u16string_view kSigns = u"*\u00B7";
-  const base::CharClass kind = GetCharClass(sign);
-  const bool is_symbol = kind == base::CharClass::MathSymbol || kind == base::CharClass::OtherSymbol;
-  return base::IsBulletOrBox(sign) || IsPrivateUseChar(sign) || kind == base::CharClass::Dash ||
-         kSigns.find(sign) != kSigns.npos || (is_symbol && !is_before_number);
-}
-
 }  // namespace
 
 namespace pdf {
@@ -105,7 +96,7 @@ bool IsLabelToo(std::u16string_view word, std::u16string_view label, std::u16str
   const std::u16string form = LabelForm(word);
   if (word == label || (word.size() > 1 && form == LabelForm(label))) return true;
   if (word.size() == 1 && !base::IsAsciiDigit(word[0]))
-    return CanOpenItems(word[0], /*is_before_number=*/false);
+    return base::CanOpenItems(word[0], /*is_before_number=*/false);
   if (form == u"A.") return word.size() > 2 && ReadRomanNumber(LettersOf(word)) > 0;
   if (form == u"a." && word.size() == 2) return word == u"a." || word == u"i.";
   if (FindSectionNumber(word) > 0) {  // "2.1" below "2."
@@ -222,7 +213,7 @@ std::u16string CJXQ_Edit::GetPartedLabel(int section) {
   if (gap != std::u16string::npos && base::IsListLabel(label)) {
     const size_t text = paragraph.find_first_not_of(pdf::kLabelBlanks, gap);
     const bool is_before_number = text != std::u16string::npos && IsNumberChar(paragraph[text]);
-    if (gap > 1 || CanOpenItems(label[0], is_before_number)) return label;
+    if (gap > 1 || base::CanOpenItems(label[0], is_before_number)) return label;
   }
   if (label == u"o" && HasWideGapBehind(section, 1)) return label;  // a ring
   if (text_.HasNumberOnBullet(section) && std::ranges::all_of(label, base::IsAsciiDigit)) return label;

@@ -100,20 +100,29 @@ float CTypeset::WidthOfLabel(Label kind) const {
   return width;
 }
 
-// "24. December" may as well begin a sentence. In new text, items begin a list or go on with one.
+// With a bullet or a first number, such as "1." or "(a)".
+bool CTypeset::BeginsList() const {
+  const int text = FindTextOfItem();
+  if (text == 0) return false;
+  if (FindTextBehindChosenLabel() > 0) return true;
+  const auto sign_at = [&](int i) { return section_.words[i].character; };
+  if (sign_at(1) == u' ') return base::CanOpenItems(sign_at(0), base::IsAsciiDigit(sign_at(text)));
+  constexpr std::u16string_view kFirst = u"1aAi";
+  const int number = sign_at(0) == u'(';
+  return kFirst.find(sign_at(number)) != kFirst.npos &&
+         base::MajorClassOf(sign_at(number + 1)) == base::MajorClass::Punctuation;
+}
+
+// "24. December" may as well begin a sentence. In new text, items begin a list or have one above them.
 bool CTypeset::IsItem() const {
   if (text_.keeps_line_heights_) return true;
   const int text = FindTextBehindLabel();
   if (text == 0 || IsRightToLeftChar(section_.words[text].character))
     return false;  // indents are on the left
-  if (FindTextBehindChosenLabel() > 0) return true;
-  if (index_ > 0 && CTypeset(text_, index_ - 1).FindTextOfItem() > 0) return true;
-  constexpr std::u16string_view kFirst = u"1aAi";
-  const auto sign_at = [&](int i) { return i < section_.WordCount() ? section_.words[i].character : u' '; };
-  const auto counts = [](char16_t sign) { return base::IsAsciiDigit(sign) || base::IsAsciiLetter(sign); };
-  const int begin = sign_at(0) == u'(';
-  return !counts(sign_at(begin)) ||
-         (kFirst.find(sign_at(begin)) != kFirst.npos && !counts(sign_at(begin + 1)));
+  for (int i = index_; i >= 0; --i) {
+    if (CTypeset(text_, i).BeginsList()) return true;
+  }
+  return false;
 }
 
 // For a section with line properties; a new line takes those of the one before. It begins beside a drop cap

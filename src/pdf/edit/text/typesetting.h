@@ -20,6 +20,7 @@ class CTypeset {
   int FindTextOfItem(Label kind = Label::OfItem) const;  // the same without columns
   int FindTextBehindChosenLabel() const;  // the same for a label that was not typed, which has no blank
   float WidthOfLabel(Label kind = Label::OfItem) const;
+  bool BeginsList() const;
   bool IsItem() const;
 
   // The widest line and the height of all, if the text had this font size. Changes nothing.

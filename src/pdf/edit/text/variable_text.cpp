@@ -303,9 +303,10 @@ void CJXQPDF_VariableText::ClearWords(const CJXQPVT_WordRange& range) {
     const int from = i == begin.section ? begin.word : -1;
     const int to = i == end.section ? end.word : section.WordCount() - 1;
     // Without its label, a paragraph of new text has all its lines at the left again.
-    const bool loses_label = !keeps_line_heights_ && from < 0 && CTypeset(*this, i).FindTextBehindLabel() > 0;
-    if (loses_label && section.line_props.size() > 1) section.line_props.resize(1);
+    const auto has_label = [&] { return CTypeset(*this, i).FindTextBehindLabel() > 0; };
+    const bool had_label = !keeps_line_heights_ && section.line_props.size() > 1 && has_label();
     section.Erase(from, to);
+    if (had_label && !has_label()) section.line_props.resize(1);
   }
 }
 
