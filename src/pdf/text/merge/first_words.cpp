@@ -146,8 +146,7 @@ bool pdf::AreEntries(std::span<const TextBoxLine> lines) {
   const auto all = [&](auto test) { return std::ranges::all_of(entries, test); };
   if (entries.size() < 2) return false;
   const auto addresses = std::ranges::count_if(entries, [](const auto& line) { return IsAddress(line[0]); });
-  if (2 * addresses > std::ssize(entries) ||
-      all([](const auto& line) { return line.size() <= kMostWords; }) || all(HasLabel) ||
+  if (addresses > 1 || all([](const auto& line) { return line.size() <= kMostWords; }) || all(HasLabel) ||
       all([](const auto& line) { return IsNumber(line[0]); }) ||
       all([&](const auto& line) { return line[0].text == entries[0][0].text; }))
     return true;

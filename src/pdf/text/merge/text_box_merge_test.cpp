@@ -311,6 +311,9 @@ TEST(TextBoxMerge, LinesThatStandForThemselvesAreToldFromRunningText) {
       {"(mill@old.example) Tj (www.old.example) '", true},
       {"(mill@old.example for all who have lost a key) Tj (www.old.example for maps of the way to it) '",
        true},
+      {"(How to build a small mill at home) Tj (www.mill.example) ' (Where to buy the old parts of it) ' "
+       "(www.old.example) '",
+       true},
       {"(All who came to the feast on) Tj (Sunday may send photos of it to) ' (us@old.example or our office) "
        "'",
        false},
