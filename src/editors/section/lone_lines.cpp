@@ -417,10 +417,10 @@ bool HasFullLinesInColumn(const TextBoxBlock& block, const CJXQPDF_Page& page,
   const CJXQ_FloatRect first_letters{block.rect.left, block.rect.left, block.rect.bottom, block.rect.top};
   std::vector<CJXQ_FloatRect> texts = FindTexts(ContentOf(page), to_upright);
   const float margin = MarginsOf(block.rect, texts, to_upright.TransformRect(page.GetBBox())).right;
-  const auto reaches_margin = [&](const TextBoxLine& line, const TextBoxLine& next) {
-    return line.rect.right + pdf::FindFirstWord(next).WidthWithBlank() > margin;
-  };
-  if (std::ranges::adjacent_find(block.lines, std::not_fn(reaches_margin)) == block.lines.end()) return true;
+  // Three sentences that each end with their line are hardly one paragraph.
+  if (block.lines.size() == 2 &&
+      block.lines[0].rect.right + pdf::FindFirstWord(block.lines[1]).WidthWithBlank() > margin)
+    return true;
   std::erase_if(texts,
                 [&](const CJXQ_FloatRect& text) { return block.rect.VerticalOverlapAtLeast(text, 0.5f); });
   return EndOfColumn(first_letters, std::move(texts)) > end;

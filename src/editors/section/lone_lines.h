@@ -26,8 +26,8 @@ Margins MarginsOf(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> ot
 // like one whose first line is indented.
 void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
 
-// Returns whether no line of the block has room for the first word of the next one before the margin, or
-// other texts of the column are about as wide as the block, or wider. Those tell how long its lines may be.
+// Returns whether the first of two lines has no room for the next word before the margin, or other texts of
+// the column are about as wide as the block, or wider. Those tell how long its lines may be.
 bool HasFullLinesInColumn(const TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matrix& to_upright);
 
 // Returns the lines that stand for themselves, for the page leaves room for the next word behind them

@@ -475,28 +475,28 @@ TEST(TypedText, SentencesThatFillTheirLinesAreOneParagraph) {
       {"short lines", "", "400", false},
       {"a wide paragraph below", "0 -30 Td (The miller has a boat there) Tj (and a goat.) '", "400", true},
       {"a narrow page", "", "260", true},
+      {"a narrow page with a list of sentences", "(Otto met Ida and Anna.) '", "260", false},
   };
   for (const auto& [what, below, page_width, is_full] : cases) {
     SCOPED_TRACE(what);
     test::PdfBuilder pdf;
     const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
     pdf.AddPage(
-        "BT /F 12 Tf 14 TL 50 500 Td (We all met behind the mill.) Tj (Nobody was late.) ' " + below + " ET",
+        "BT /F 12 Tf 14 TL 50 500 Td (We all met behind the mill.) Tj (Nobody was late for the feast.) ' " +
+            below + " ET",
         "/MediaBox[0 0 " + page_width + " 600]/Resources<</Font<</F " + font + ">>>>");
     test::TestDocument document(pdf.Build());
     host::ScriptedHost host(*document);
     host.ChooseTextTool();
     host.Click(0, {50.5f, 503});
-    host.Type(u"So ");
+    host.Type(u"As we all know: ");
     host.Commit();
-    std::map<std::pair<float, float>, char16_t> beginnings;  // of texts, by their places
+    std::u16string beginnings;  // of lines
     for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects()) {
-      const CJXQ_PointF at = object->AsText()->GetPosition();
-      beginnings[{-std::round(at.y), at.x}] = object->AsText()->GetUnicodeText()[0];
+      const CJXQPDF_TextObject& text = *object->AsText();
+      if (text.GetPosition().x < 51) beginnings += text.GetUnicodeText()[0];
     }
-    const auto second_line = beginnings.lower_bound({-490, 0});
-    ASSERT_NE(second_line, beginnings.end());
-    EXPECT_EQ(second_line->second, is_full ? u'm' : u'N');
+    EXPECT_EQ(beginnings.find(u'N') == beginnings.npos, is_full);
   }
 }
 
