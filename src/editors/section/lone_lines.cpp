@@ -394,7 +394,7 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
   const bool seem_centred =
       are_centred && StandsAmongCentredLines(block.rect, lines[0].average_font_size, texts);
   if (!seem_centred && std::ranges::all_of(lines, is_at_left)) {
-    if (hangs || IsIndentedParagraph(lines, are_centred)) return;
+    if (IsIndentedParagraph(lines, are_centred)) return;
     const auto begins_there = [&](const CJXQ_FloatRect& text) {
       const bool is_outside = text.Center().y > block.rect.top || text.Center().y < block.rect.bottom;
       return is_outside && std::abs(text.left - block.rect.left) < kSame;
@@ -404,7 +404,7 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
     const bool hangs_below_number =
         first_words.size() > 1 && std::abs(first_words[1].box.left - lines[1].rect.left) < kSame;
     const bool may_be_indented =
-        lines[1].rect.left < lines[0].rect.left + lines[0].average_font_size || hangs_below_number;
+        hangs || hangs_below_number || lines[1].rect.left < lines[0].rect.left + lines[0].average_font_size;
     if (may_be_indented && std::ranges::any_of(texts, begins_there)) return;
   }
   block.SetAlignment(are_centred ? BlockAlignment::Centred : BlockAlignment::Right);
