@@ -255,7 +255,8 @@ bool Controller::OnMouseMove(Page* page, Flags flags, Point point) {
       return true;
     }
     if (text_editing_ && left_button_) {
-      note->OnMouseMove(upright, flags, /*is_dragging_box=*/false, /*is_button_down=*/true);
+      note->OnMouseMove(SelectionEnd(*note, point), flags, /*is_dragging_box=*/false,
+                        /*is_button_down=*/true);
       note->Repaint();
       return true;
     }

@@ -324,7 +324,9 @@ class CJXQPDF_PageSectionEditCtrl {
   std::optional<editors::PageItem> FindItemAt(Page* page, Point point, editors::Margin margin);
   std::optional<editors::PageItem> HitTestTextBox(Page* page, Point point);
   bool IsClick(const Page* page, Point release) const;  // a hand that trembles drags nothing
-  bool IsOnOtherText(Page* page, Point point);          // beside the focused one
+  // Upright. A hand that trembles between two lines stays in its own.
+  Point SelectionEnd(const Section& section, Point point) const;
+  bool IsOnOtherText(Page* page, Point point);  // beside the focused one
   bool IsBehindFocus(const Page& page, Point point) const;
   bool HitSelectionBorder(Page* page, Point point);
   bool SelectInFocus(Page* page, Flags flags, Point point, bool (Section::*select)(Point, Flags));

@@ -341,6 +341,18 @@ TEST(SectionController, AClickBehindALineGoesOnWithItButADragTakesItsFrame) {
   }
 }
 
+// What is typed next would replace all that was selected.
+TEST(SectionController, AHandThatTremblesBetweenTwoLinesSelectsNothing) {
+  SectionSession session(SectionSession::Build("BT /F 12 Tf 14 TL 10 150 Td (First words) Tj (Others) ' ET"));
+  for (float y = 155; y > 137; --y) {
+    session.Drag({30, y}, {0, -2});
+    ASSERT_TRUE(session.controller.GetFocusEdit());
+    EXPECT_FALSE(session.controller.GetFocusEdit()->GetEdit().IsSelected()) << y;
+  }
+  session.Drag({30, 153}, {0, -14});
+  EXPECT_TRUE(session.controller.GetFocusEdit()->GetEdit().IsSelected());
+}
+
 TEST(SectionController, WhatALastLetterStandsForDoesNotTakeInTheLineEnd) {
   test::PdfBuilder pdf;
   const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>");

@@ -78,7 +78,7 @@ void Controller::DragFocus(Page* page, Flags flags, Point point) {
   const Point by = upright - last_point_;
   const Rect rect = section.GetRect();
   const bool is_dragging_box = moving_ || IsResizing();
-  if (!rotating_) section.OnMouseMove(upright, flags, is_dragging_box, left_button_);
+  if (!rotating_) section.OnMouseMove(SelectionEnd(section, point), flags, is_dragging_box, left_button_);
 
   const int handle = HitTestHandles(upright);
   if (!rotating_ && !moving_ && (IsResizing() || handle >= 0)) {
@@ -225,6 +225,12 @@ bool Controller::IsClick(const Page* page, Point release) const {
   const Point by = release - down_point_;
   return page && page == current_page_ &&
          std::max(std::abs(by.x), std::abs(by.y)) * editors::ViewScale(*page) < kStill;
+}
+
+Controller::Point Controller::SelectionEnd(const Section& section, Point point) const {
+  const Point upright = UprightPoint(section, point);
+  return IsClick(section.GetPageView(), point) ? Point{upright.x, UprightPoint(section, down_point_).y}
+                                               : upright;
 }
 
 bool Controller::IsBehindFocus(const Page& page, Point point) const {
