@@ -231,7 +231,7 @@ TEST(FormEvents, TellWhenAListGetsOrLosesAnItem) {
 // A form below PDF fields, as applications hold it.
 struct MixedForm {
   explicit MixedForm(const std::string& xfa_field, const std::string& pdf_field = "/FT/Tx",
-                     const std::string& catalog = "") {
+                     const std::string& catalog = "", const std::string& data = "") {
     GetXFAApp().SetXFAEngine(std::make_unique<xfa::Engine>());
     test::PdfBuilder builder;
     builder.AddPage("");
@@ -239,7 +239,7 @@ struct MixedForm {
         builder.AddStream("",
                           "<xdp:xdp xmlns:xdp='http://ns.adobe.com/xdp/'><template "
                           "xmlns='http://www.xfa.org/schema/xfa-template/3.3/'><subform name='f'>" +
-                              (kPages + xfa_field) + "</subform></template></xdp:xdp>");
+                              (kPages + xfa_field) + "</subform></template>" + data + "</xdp:xdp>");
     const std::string field = builder.Add("<</T(f[0].a[0])/Subtype/Widget/Rect[0 0 9 9]" + pdf_field + ">>");
     builder.AddToCatalog("/AcroForm<</Fields[" + field + "]/XFA " + xfa + ">>" + catalog);
     document = std::make_unique<test::WrappedDocument>(builder.Build(), helpers);
@@ -294,23 +294,27 @@ TEST(FormDocument, SharesItsValuesWithThePdfFieldsOverIt) {
 }
 
 TEST(FormDocument, TakesWhatAnotherProgramHasFilledIntoThePdfFieldsAlone) {
-  struct Case {
-    const char *field, *pdf_value;
-    const char16_t* value;
-  };
   constexpr char kAmount[] = "<ui><numericEdit/></ui><format><picture>num{$z9.99}</picture></format>";
   const std::string rounded = std::string(kAmount) + "<value><decimal>10.126</decimal></value>";
-  const Case cases[] = {
-      {kAmount, "$12.50", u"12.50"},
-      {rounded.c_str(), "12.5", u"12.5"},
-      {rounded.c_str(), "$10.13", u"10.126"},  // which the form shows so
-      {rounded.c_str(), "ten", u"10.126"},
-      {"<ui><dateTimeEdit/></ui><value><date>2025-04-03</date></value>", "3 avr. 2025", u"2025-04-03"},
+  const std::string date = "<ui><dateTimeEdit/></ui><value><date/></value>";
+  const struct {
+    std::string field, data, pdf_value;
+    CJXQ_WideString value;
+  } cases[] = {
+      {kAmount, "", "$12.50", u"12.50"},
+      {rounded, "", "12.5", u"12.5"},
+      {rounded, "", "$10.13", u"10.126"},  // which the form shows so
+      {rounded, "", "ten", u"10.126"},
+      {kAmount, "8", "$0.00", u"8"},                      // a server has filled in the form's data alone
+      {date, "2025-04-03", "03/04/2025", u"2025-04-03"},  // as the British write it
   };
-  for (const Case& c : cases) {
-    SCOPED_TRACE(c.pdf_value);
-    MixedForm form(std::string("<field name='a'>") + c.field + "</field>",
-                   std::string("/FT/Tx/V(") + c.pdf_value + ")");
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.data + " " + c.pdf_value);
+    const std::string data =
+        "<xfa:datasets xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><xfa:data><f><a>" + c.data +
+        "</a></f></xfa:data></xfa:datasets>";
+    MixedForm form("<field name='a'>" + c.field + "</field>", "/FT/Tx/V(" + c.pdf_value + ")", "",
+                   c.data.empty() ? "" : data);
     EXPECT_EQ(form.Field().GetContentText(), c.value);
   }
 }

@@ -85,8 +85,8 @@ PdfValues ReadPdfValues(CJXQPDF_Document& pdf, ReadForm& form) {
                                                 : GetFieldAttrInherited(&field->GetDict(), "V") != nullptr;
     CJXQ_WideString value = is_filled ? ValueOf(*field) : CJXQ_WideString();
     CXFA_Node* node = value.empty() ? nullptr : form.FindField(field->FormFieldGetFullName());
-    if (node && node->Is(kExclGroup)) node = FindMember(*node, value);
-    if (node) values.emplace_back(node, std::move(value));
+    const bool fits = node && (!node->Is(kExclGroup) || FindMember(*node, value));
+    if (fits) values.emplace_back(node, std::move(value));
   }
   return values;
 }

@@ -47,27 +47,24 @@ std::optional<CJXQ_WideString> ReadPdfValue(CXFA_FieldData& data, CJXQ_WideView 
   return !read && may_be_plain ? data.ReadValue(value, ValueKind::kRaw) : read;
 }
 
-// The PDF field has been filled in, perhaps by a program that knows no XFA. The form keeps its value where
-// the field only shows that, perhaps rounded, and where the field has its default: then only the form may
-// have been filled in.
+// A program that knows no XFA fills in the PDF fields alone. Where the form's own field has been filled in,
+// too, that holds: the PDF field may show it as another country writes it, or rounded, or be older.
 void AdoptPdfValue(CXFA_Node& field, CJXQ_WideView value) {
-  CXFA_FieldData data(field);
   CXFA_Node* const original = field.GetTemplateNode();
-  const CJXQ_WideString default_value = original ? original->GetContentText() : CJXQ_WideString();
-  const std::optional<XfaElement> kind = data.GetUiElement();
-  if (kind == kCheckButton) {
-    const std::vector<CJXQ_WideString> states = data.GetListItems(false);
-    const bool is_default = !states.empty() && states[0] == default_value;
-    if (!is_default && data.GetCheckIndex() != CheckState::kOn)
-      data.SetCheckIndex(CheckState::kOn, /*notify=*/true);
+  if (!original) return;
+  CXFA_FieldData data(field), blank(*original);
+  if (data.GetUiElement() == kCheckButton) {
+    if (data.GetCheckIndex() == blank.GetCheckIndex()) data.SetCheckIndex(CheckState::kOn, /*notify=*/true);
     return;
   }
-  for (const ValueKind known : {ValueKind::kRaw, ValueKind::kDisplay, ValueKind::kEdit}) {
-    if (pdf::WithoutBlanks(data.GetValue(known)) == pdf::WithoutBlanks(value)) return;
-  }
+  const CJXQ_WideString known = data.GetRawValue();
+  const bool is_blank = known.empty() || NormalizeNumber(known) == NormalizeNumber(blank.GetRawValue());
+  const bool shows_default =
+      pdf::WithoutBlanks(data.GetValue(ValueKind::kDisplay)) == pdf::WithoutBlanks(value);
+  if (!is_blank || shows_default) return;
   std::optional<CJXQ_WideString> read = ReadPdfValue(data, value);
-  if (!read && kind != kNumericEdit && data.GetRawValue().empty()) read = CJXQ_WideString(value);
-  if (read && *read != default_value && *read != data.GetRawValue()) data.SetValue(*read, ValueKind::kRaw);
+  if (!read && known.empty() && data.GetUiElement() != kNumericEdit) read = CJXQ_WideString(value);
+  if (read) data.SetValue(*read, ValueKind::kRaw);
 }
 
 }  // namespace
