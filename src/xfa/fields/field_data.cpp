@@ -154,10 +154,7 @@ CJXQ_WideString CXFA_FieldData::GetValue(xfa::ValueKind kind) {
     return xfa::GroupNumber(xfa::NormalizeNumber(value, GetFracDigits()), *GetLocale());
   } else if (ui_element_ == XfaElement::kNumericEdit && kind == xfa::ValueKind::kEdit &&
              (!picture || picture->empty()) && GetLocale()) {
-    if (!LooksLikeNumber(value)) return value;
-    if (IsPercentage())
-      value = xfa::NormalizeNumber(CJXQ_DecimalNumber(value).Multiply(CJXQ_DecimalNumber(100)).ToText());
-    return WithLocalPoint(value, *GetLocale());
+    return LooksLikeNumber(value) ? WithLocalPoint(value, *GetLocale()) : value;
   }
   if (!picture || picture->empty()) return value;
   if (value.empty() && picture->find(u"null{") == picture->npos) return value;

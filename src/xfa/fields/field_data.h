@@ -84,7 +84,7 @@ class CXFA_FieldData {
   std::optional<CJXQ_WideString> FormatValue(CJXQ_WideView value, CJXQ_WideView picture, bool is_shown);
   std::optional<int> ReadDigits(XfaAttribute limit) const;
   std::optional<CJXQ_WideString> FitDigits(CJXQ_WideView value);
-  bool IsPercentage();  // it shows 0.08 as "8%"; people then type and edit the 8
+  bool IsPercentage();  // it shows 0.08 as "8%"; people then type the 8
   void StoreGroupValue(CXFA_Node& group, CJXQ_WideView value, XfaWrite how);
 
   CXFA_Node& node_;

@@ -146,9 +146,10 @@ TEST(FieldData, PeopleTypePercentagesAsTheySeeThem) {
     CJXQ_WideString typed, raw, edited;
   };
   const Case cases[] = {
-      {"en_US", "", "num{zz9.99%}", u"8", u"0.08", u"8"},
-      {"en_US", "", "num{zz9.99%}", u"7.5%", u"0.075", u"7.5"},
-      {"de_DE", "", "num.percent{}", u"7,5 %", u"0.075", u"7,5"},
+      {"en_US", "", "num{zz9.99%}", u"8", u"0.08", u"0.08"},
+      {"en_US", "", "num{zz9.99%}", u"0.08", u"0.08", u"0.08"},
+      {"en_US", "", "num{zz9.99%}", u"0.5%", u"0.005", u"0.005"},
+      {"de_DE", "", "num.percent{}", u"7,5 %", u"0.075", u"0,075"},
       {"en_US", "", "num{zz9.99'%'}", u"8", u"8", u"8"},  // which shows 8 as "8.00%"
       {"en_US", "num{9.99}", "num{zz9.99%}", u"0.08", u"0.08", u"0.08"},
   };

@@ -120,11 +120,15 @@ std::optional<CJXQ_WideString> ReadLocalNumber(CJXQ_WideView text, const IJXQ_Lo
 }
 
 std::optional<CJXQ_WideString> ReadPercentage(CJXQ_WideView text, const IJXQ_Locale& locale) {
-  text = WithoutBlanksAndMoney(text, locale.GetNumberSymbol(NumberSymbol::kPercent).value_or(u"%"));
+  const CJXQ_WideString sign = locale.GetNumberSymbol(NumberSymbol::kPercent).value_or(u"%");
+  const bool has_sign = text.find(sign) != text.npos;
+  text = WithoutBlanksAndMoney(text, sign);
   std::optional<CJXQ_WideString> number = ReadLocalNumber(text, locale);
   if (!number && IsPlainNumber(text)) number = CJXQ_WideString(text);
   if (!number) return std::nullopt;
-  return NormalizeNumber(CJXQ_DecimalNumber(*number).Multiply(CJXQ_DecimalNumber(u"0.01")).ToText());
+  const CJXQ_DecimalNumber percent(*number);
+  if (!has_sign && std::abs(percent.ToDouble()) < 1) return std::nullopt;
+  return NormalizeNumber(percent.Multiply(CJXQ_DecimalNumber(u"0.01")).ToText());
 }
 
 bool IsPlainNumber(CJXQ_WideView text) {

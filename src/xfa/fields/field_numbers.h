@@ -18,7 +18,7 @@ CJXQ_WideString GroupNumber(CJXQ_WideView value, const IJXQ_Locale& locale);
 // thousands are parted in other places, as in "12.5".
 std::optional<CJXQ_WideString> ReadLocalNumber(CJXQ_WideView text, const IJXQ_Locale& locale);
 
-// "7,5 %" or "7,5" in German gives "0.075".
+// "7,5 %" or "7,5" in German gives "0.075". Nothing for "0,08", which is a fraction already.
 std::optional<CJXQ_WideString> ReadPercentage(CJXQ_WideView text, const IJXQ_Locale& locale);
 
 // "-12.5" or "1e3", without anything that belongs to a language.
