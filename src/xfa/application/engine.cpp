@@ -468,18 +468,20 @@ void FormDocument::ChangeValue(const std::function<void()>& change) {
   if (!recorder || is_changing_value_) return change();
   XfaDocument& form = form_->GetXfaDocument();
   const std::vector<FormRow> old_rows = ReadRows(form);
-  FormState before{.rows = {}, .values = ReadValues()}, after;
+  const FieldValues old_values = ReadValues();
   {
     const base::ScopedValue changing(is_changing_value_, true);
     change();
   }
+  FormState before, after;  // of what has changed only, since undo keeps them
   std::tie(before.rows, after.rows) = CompareRows(old_rows, ReadRows(form));
   if (before.rows.contains(form.GetPacket(u"form"))) return;  // it was merged anew
-  std::erase_if(before.values, [&](const auto& old) {
-    const CJXQ_WideString value = CXFA_FieldData(*old.first).GetRawValue();
-    if (value != old.second) after.values.emplace_back(old.first, value);
-    return value == old.second;
-  });
+  for (const auto& [node, old_value] : old_values) {
+    const CJXQ_WideString value = CXFA_FieldData(*node).GetRawValue();
+    if (value == old_value) continue;
+    before.values.emplace_back(node, old_value);
+    after.values.emplace_back(node, value);
+  }
   if (before.rows.empty() && before.values.empty()) return;
   const auto apply = [self = std::weak_ptr(self_)](const FormState& state) {
     const auto document = self.lock();  // which keeps all nodes that it ever had

@@ -25,6 +25,24 @@ std::vector<CXFA_Node*> RowsBelow(const CXFA_Node& parent) {
   return rows;
 }
 
+FormRows ByNode(const std::vector<FormRow>& rows) {
+  FormRows nodes;
+  for (const FormRow& row : rows) {
+    nodes[row.node].data = row.data;
+    if (nodes.contains(row.parent)) nodes[row.parent].children.push_back(row.node);
+  }
+  return nodes;
+}
+
+FormRows ChangedNodes(const FormRows& nodes, const FormRows& others) {
+  FormRows changed;
+  for (const auto& [node, rows] : nodes) {
+    const auto other = others.find(node);
+    if (other == others.end() || other->second != rows) changed.emplace(node, rows);
+  }
+  return changed;
+}
+
 void Bind(CXFA_Node& container, CXFA_Node* data) {
   CXFA_Node* const former = container.GetBoundDataNode();
   if (former == data) return;
@@ -42,7 +60,8 @@ std::vector<FormRow> ReadRows(XfaDocument& document) {
     for (CXFA_Node* node = root; node;) {
       const bool is_row = node == root || IsRow(*node);
       if (is_row) rows.push_back({node, node->GetParent(), node->GetBoundDataNode()});
-      node = node->GetNextInOrder(*root, /*enter=*/is_row);
+      const bool may_hold_rows = is_row && !node->Is(kField);  // which has many other parts
+      node = node->GetNextInOrder(*root, /*enter=*/may_hold_rows);
     }
   }
   return rows;
@@ -50,23 +69,9 @@ std::vector<FormRow> ReadRows(XfaDocument& document) {
 
 std::pair<FormRows, FormRows> CompareRows(const std::vector<FormRow>& before,
                                           const std::vector<FormRow>& after) {
-  std::pair<FormRows, FormRows> changed;
-  if (before == after) return changed;
-  const auto add = [](const std::vector<FormRow>& rows, FormRows& nodes) {
-    for (const FormRow& row : rows) {
-      nodes[row.node].data = row.data;
-      if (nodes.contains(row.parent)) nodes[row.parent].children.push_back(row.node);
-    }
-  };
-  add(before, changed.first);
-  add(after, changed.second);
-  std::erase_if(changed.first, [&](const auto& node) {
-    const auto same = changed.second.find(node.first);
-    if (same == changed.second.end() || same->second != node.second) return false;
-    changed.second.erase(same);
-    return true;
-  });
-  return changed;
+  if (before == after) return {};
+  const FormRows old_nodes = ByNode(before), new_nodes = ByNode(after);
+  return {ChangedNodes(old_nodes, new_nodes), ChangedNodes(new_nodes, old_nodes)};
 }
 
 void RestoreRows(XfaDocument& document, const FormRows& rows) {
