@@ -138,7 +138,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   struct Rise {
     float top, by;  // where the plate stands since
   };
-  std::vector<Rise> rises_;                            // over the foot of the page
+  std::optional<Rise> rise_;                           // over the foot of the page
   std::optional<pdf::FreeTextColors> colors_;          // else the annotation's entries tell them
   std::unique_ptr<CJXQPDF_Dictionary> first_entries_;  // before anything was written
   std::vector<CJXQ_PointF> first_line_;

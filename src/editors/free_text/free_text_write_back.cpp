@@ -147,14 +147,11 @@ void Note::KeepTextOnPage() {
   const float height_before = std::exchange(text_height_, content.Height());
   if (!GetPDFPage() || std::abs(text_height_ - height_before) < kSame) return;
   CJXQ_FloatRect plate = GetEdit().GetPlateRect();
-  const auto present =
-      std::ranges::find_if(rises_, [&](const Rise& rise) { return std::abs(rise.top - plate.top) < kSame; });
-  const float risen = present == rises_.end() ? 0 : present->by;
-  if (present != rises_.end()) rises_.erase(present);
+  const float risen = rise_ && std::abs(rise_->top - plate.top) < kSame ? rise_->by : 0;
   const CJXQ_FloatRect page = GetTurnedBox().FromPage().TransformRect(GetPDFPage()->GetBBox());
   const float room_above = std::max(page.top - text.top + risen, 0.0f);
   const float rise = std::clamp(page.bottom - text.bottom + risen, 0.0f, room_above), by = rise - risen;
-  if (rise > 0) rises_.push_back({plate.top + by, rise});
+  if (rise > 0 || risen > 0) rise_ = {plate.top + by, rise};
   if (std::abs(by) < kSame) return;
   if (first_letter_) first_letter_->baseline += by;
   CJXQ_FloatRect area = GetRect();
