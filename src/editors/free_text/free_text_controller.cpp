@@ -15,6 +15,7 @@
 #include "pdf/annot/free_text/free_text_appearance.h"
 #include "pdf/core/objects/doc_parser.h"
 #include "pdf/core/objects/document.h"
+#include "pdf/core/objects/object_writer.h"
 #include "pdf/edit/xhtml/rich_text.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/page/form.h"
@@ -48,7 +49,11 @@ bool IsAsInFile(const char* key, const CJXQPDF_Dictionary& now, const CJXQPDF_Di
     named = ReadAgain(document, reference->GetRefObjNum());
     first = named.get();
   }
-  return present && first ? present->Equals(first) : present == first;
+  if (!present || !first) return present == first;
+  std::string present_text, first_text;  // applications may write 1.0 where the file has 1
+  WritePdfObject(present_text, present);
+  WritePdfObject(first_text, first);
+  return present->Equals(first) || present_text == first_text;
 }
 
 bool HasSameSize(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {

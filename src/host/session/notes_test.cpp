@@ -699,7 +699,7 @@ TEST(FreeText, LooksAsInItsFileAgainOnceItsChangesAreTakenBack) {
     return session.form->GetObjects().size() - texts;
   };
   const auto set_green = [&](bool green) {
-    session.Entries().GetArrayFor("C")->GetObjectAt(1)->SetString(green ? "1" : "0");
+    session.Entries().GetArrayFor("C")->GetObjectAt(1)->SetString(green ? "1" : "0.0");  // a real now
   };
   set_green(true);
   EXPECT_GT(shown_paths(), 0);
