@@ -664,6 +664,19 @@ TEST(FreeText, KeepsItsAlignmentAndStylesWhenTheApplicationHasChangedIt) {
   EXPECT_TRUE(session.Entries().KeyExist("RC")) << "which says the same as Contents";
 }
 
+TEST(FreeText, HasItsItemsAlikeWhenTheApplicationHasChangedIt) {
+  NoteSession session;
+  session.Write(kTextBox, {100, 500},
+                u"1. Gloves and a lamp for each of us\n2. Gloves and a lamp for each of us");
+  session.Entries().SetNumberFor("CA", 0.5f);
+  EXPECT_TRUE(session.ShowChanges());
+  std::map<int, float, std::greater<>> starts;  // of lines, by their height
+  for (const CJXQPDF_TextObject* const text : session.ShownText())
+    starts.try_emplace(static_cast<int>(text->GetPosition().y), text->GetPosition().x);
+  ASSERT_EQ(starts.size(), 4);
+  EXPECT_NEAR(std::next(starts.begin())->second, starts.rbegin()->second, 0.1);
+}
+
 // By its entries alone, its words would be red on red.
 TEST(FreeText, KeepsTheLookOfItsFileUntilMoreThanItsPlaceHasChanged) {
   NoteSession session(0, "5 0 R",

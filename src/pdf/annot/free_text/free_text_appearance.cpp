@@ -197,6 +197,7 @@ CJXQ_Matrix DrawNote(ContentCanvas& canvas, const CJXQPDF_Annot& annot, const St
   text.SetAutoReturn(true);
   text.SetRichText(true);
   text.Initialize();
+  text.SetLineProps(0, 1, {});  // else the first paragraph alone would hang behind its label
 
   const int first_font = FontIndexOf(fonts, first, default_key);
   const float ascent = text.GetFontAscent(first_font, first.size);
