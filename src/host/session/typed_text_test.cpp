@@ -585,6 +585,51 @@ TEST(TypedText, BelowACentredTitleFillsItsLines) {
   EXPECT_EQ(lines.size(), 3) << "with that at the foot";
 }
 
+TEST(TypedText, AlignedBelowOthersStaysBetweenTheirSidesUnlessItIsNew) {
+  const struct {
+    const char* what;
+    const char* content;
+    CJXQ_PointF click;
+    const char16_t* typed;
+    std::vector<int> alignments;
+    float left;
+  } cases[] = {{"the last line of an invitation",
+                "BT /F 12 Tf 144.6 200 Td (Over the hills and far) Tj 12.7 -14 Td (the zebus graze) Tj "
+                "31.4 -14 Td (Gnu) Tj ET",
+                {200, 175},
+                u"",
+                {0},
+                144.6f},
+               {"a new line below a date",
+                "BT /F 12 Tf 327.3 172 Td (Gnu) Tj -277.3 -122 Td (Gnu) Tj ET",
+                {340, 175},
+                u"\nZebu",
+                {2, 0},
+                50}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    test::PdfBuilder pdf;
+    const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    pdf.AddPage(c.content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    const test::TestDocument document(pdf.Build());
+    host::ScriptedHost host(*document);
+    host::SetContentEditing(host, true);
+    host.Click(0, c.click);
+    host.Press(pdf::key::kEnd);
+    host.Type(c.typed);
+    for (const int alignment : c.alignments)
+      ASSERT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = alignment}));
+    host::SetContentEditing(host, false);
+    std::vector<float> lefts;  // of the lines from there on
+    for (const auto& object : host.OpenPage(0).PageViewGetPDFPage()->GetObjects()) {
+      const CJXQ_PointF place = object->AsText()->GetPosition();
+      if (place.y < 173 && place.y > 100) lefts.push_back(place.x);
+    }
+    ASSERT_FALSE(lefts.empty());
+    EXPECT_NEAR(std::ranges::min(lefts), c.left, 1);
+  }
+}
+
 TEST(TypedText, LooksLikeTheTextThatItBelongsTo) {
   using Host = host::ScriptedHost;
   const struct {

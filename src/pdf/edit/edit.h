@@ -481,7 +481,7 @@ class CJXQ_Edit {
   void SetAlignmentOfFormat(pdf::TextAlignment alignment);
   CJXQ_FloatRect PageBox() const;
   bool WillAllAlign(pdf::TextAlignment alignment) const;
-  CJXQ_FloatRect BoxFor(pdf::TextAlignment alignment, const CJXQ_FloatRect& first) const;
+  CJXQ_FloatRect BoxFor(pdf::TextAlignment alignment, const CJXQ_FloatRect& first);
   CJXQ_FloatRect AdjustPlateForAlignment(pdf::TextAlignment alignment, const CJXQ_FloatRect& page,
                                          float margin) const;
 

@@ -189,7 +189,7 @@ bool CJXQ_Edit::WillAllAlign(pdf::TextAlignment alignment) const {
 
 // New text that begins at the left of its column fills that, however it is aligned. Other text stays where it
 // is: the box closes around it. `first` is the box before anything was aligned.
-CJXQ_FloatRect CJXQ_Edit::BoxFor(pdf::TextAlignment alignment, const CJXQ_FloatRect& first) const {
+CJXQ_FloatRect CJXQ_Edit::BoxFor(pdf::TextAlignment alignment, const CJXQ_FloatRect& first) {
   const std::optional<CJXQ_FloatRect> column =
       operation_notify_ ? operation_notify_->GetColumn(first) : std::nullopt;
   CJXQ_FloatRect box = GetPlateRect();
@@ -198,13 +198,15 @@ CJXQ_FloatRect CJXQ_Edit::BoxFor(pdf::TextAlignment alignment, const CJXQ_FloatR
   const float margin = column ? column->left : page.left + kLeftMargin;
   if (content.IsEmpty()) return AdjustPlateForAlignment(alignment, page, margin);
 
-  // A paragraph that may go on needs room for its lines. That of a short title above it may be narrow.
+  // A new paragraph that may go on needs room for its lines. That of a short title above it may be narrow.
   const bool is_begun = GetSectionBeginPlace(caret_) == GetSectionEndPlace(caret_);
-  const bool goes_on = !IsSelected() && (is_begun || caret_.section + 1 == GetSectionCount());
+  const CJXQPVT_Word first_word = GetWordAt({caret_.section, 0, 0}).value_or(CJXQPVT_Word{});
+  const bool is_new_end = caret_.section + 1 == GetSectionCount() && first_word.props.on_page.glyph == 0;
+  const bool goes_on = !IsSelected() && (is_begun || is_new_end);
   const bool will_all_align = WillAllAlign(alignment);
   const float right = std::min(first.right, page.right);
   if (goes_on && !will_all_align) {
-    if (HaveSameSides(box, first) || right - first.left > box.Width())
+    if (!column || HaveSameSides(box, first) || right - first.left > box.Width())
       box = {first.left, std::max(right, content.right), box.bottom, box.top};
     return box;
   }
