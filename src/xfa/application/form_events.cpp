@@ -305,10 +305,11 @@ void FormEvents::RestoreState(const FormRows& rows,
   const Scope scope(*this);
   RestoreRows(*form_, rows);
   std::erase_if(values, [](const auto& value) { return value.first->TestFlag(kNodeDetached); });
-  // Scripts may show and hide things by these values. They may also change them once more.
+  // Scripts may show and hide things by these values. They may also change values and rows once more.
   for (const auto& [field, value] : values) {
     if (!field->FindChildByElement(kCalculate)) EnterValue(*field, value, ValueKind::kRaw);
   }
+  RestoreRows(*form_, rows);
   for (const auto& [field, value] : values) {
     CXFA_FieldController& data = view_->GetController(*field);
     if (data.GetRawValue() != value) data.SetValue(value, ValueKind::kRaw);
