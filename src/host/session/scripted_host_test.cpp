@@ -231,6 +231,15 @@ TEST(FillingIn, LeavesWhatAUserExpects) {
        u"1234"},
       {"lines beyond the field", [](UserAtAForm& user) { user.Click(u"lines"), user.host.Type(u"a\nb\nc"); },
        u"lines", u"a\r\nb\r\nc"},
+      {"clicks between two lines, of a hand that trembles",
+       [](UserAtAForm& user) {
+         user.Click(u"lines"), user.host.Type(u"aaaa\nbbbb\ncccc");
+         for (float y = 518; y > 504; --y) {
+           user.host.Drag(0, {35, y}, {35, y - 2});
+           user.host.Type(u"x"), user.host.Press(key::kBackSpace);
+         }
+       },
+       u"lines", u"aaaa\r\nbbbb\r\ncccc"},
       {"Tab leads on",
        [](UserAtAForm& user) { user.Click(u"name"), user.host.Press(key::kTab), user.host.Type(u"7"); },
        u"comb", u"7"},

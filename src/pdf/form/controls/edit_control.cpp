@@ -167,10 +167,17 @@ bool CPWL_EditCtrl::ClearComposition() {
 
 void CPWL_EditCtrl::PlaceCaretAt(CJXQ_PointF point, Flags flags) {
   if (pressed_) InvalidateRect();
-  pressed_ = true;
+  pressed_ = point;
   SetCapture();
   point.y -= GetLetterShift();
   edit_.OnMouseDown(point, IsShiftKeyDown(flags), IsCtrlKeyDown(flags));
+}
+
+void CPWL_EditCtrl::SelectTo(CJXQ_PointF point) {
+  constexpr float kStill = 3;  // pixels: a hand that trembles between two lines stays in its own
+  const CJXQ_PointF by = point - *pressed_;
+  if (std::max(std::abs(by.x), std::abs(by.y)) * GetWindowMatrix().GetXUnit() < kStill) point.y = pressed_->y;
+  edit_.OnMouseMove({point.x, point.y - GetLetterShift()});
 }
 
 bool CPWL_EditCtrl::OnPointer(const PointerEvent& event) {
@@ -184,10 +191,10 @@ bool CPWL_EditCtrl::OnPointer(const PointerEvent& event) {
       if (!pressed_) return true;
       if (HitTestClient(event.point) && !IsFocused()) SetFocus();
       ReleaseCapture();
-      pressed_ = false;
+      pressed_.reset();
       return true;
     case PointerKind::Move:
-      if (pressed_) edit_.OnMouseMove({event.point.x, event.point.y - GetLetterShift()});
+      if (pressed_) SelectTo(event.point);
       return true;
     default:
       return is_used;

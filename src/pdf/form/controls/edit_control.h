@@ -3,6 +3,8 @@
 // What all controls with text have in common: an edit engine that gets the keys, the mouse and the input
 // method, and a caret.
 
+#include <optional>
+
 #include "pdf/edit/edit.h"
 #include "pdf/form/controls/caret.h"
 #include "pdf/form/controls/control.h"
@@ -79,9 +81,10 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   virtual void SetVScrollNeededIdle(bool /*needed*/) {}
   virtual void SetHScrollNeeded(bool /*needed*/) {}
 
-  bool IsPressed() const { return pressed_; }
+  bool IsPressed() const { return pressed_.has_value(); }
   bool IsComposing() const { return composing_; }
   void PlaceCaretAt(CJXQ_PointF point, Flags flags);
+  void SelectTo(CJXQ_PointF point);  // from where the press was
 
  private:
   void OnHorzScrollRange(const pdf::ScrollRange& range) override;
@@ -99,7 +102,7 @@ class CPWL_EditCtrl : public CPWL_Wnd, public IJXQ_Edit_Notify {
   CPWL_Caret* caret_ = nullptr;
   CJXQ_FloatRect initial_;
   bool has_grown_ = false;
-  bool pressed_ = false;  // inside the text, and not yet released
+  std::optional<CJXQ_PointF> pressed_;  // inside the text, and not yet released
   bool growth_lock_ = false, scroll_lock_ = false;
   bool is_at_page_edge_ = false;  // it cannot grow any more
   bool composing_ = false;
