@@ -215,8 +215,8 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
 std::vector<size_t> FindEntries(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours,
                                 size_t text_count) {
   constexpr size_t kFewest = 3;
-  constexpr float kWidest = 0.5f;     // of the entries; notices in another column are wider
-  constexpr float kWidestNumber = 4;  // of its height, where all entries are short
+  constexpr float kWidest = 0.5f;        // of the entries; notices in another column are wider
+  constexpr float kWidestNumber = 5.5f;  // of its height, where all entries are short; "$1,299.00" fits
   std::vector<CJXQ_FloatRect> texts(neighbours.begin(), neighbours.begin() + text_count);
   texts.push_back(text);
   std::vector<size_t> entries, others, wide;
@@ -228,7 +228,10 @@ std::vector<size_t> FindEntries(const CJXQ_FloatRect& text, std::span<const CJXQ
   std::ranges::sort(others, {}, width);  // the widest numbers may reach into the next column
   std::ranges::copy_if(others, std::back_inserter(wide), [&](size_t i) {
     const float height = texts[i].Height();
-    const auto is_narrower = [&](size_t entry) { return width(i) < kWidest * width(entry); };
+    const auto is_narrower = [&](size_t entry) {  // than one beside it; tables and paragraphs reach below it
+      return width(i) < kWidest * width(entry) &&
+             SharedWidth(texts[entry], texts[i].left, texts[i].right) <= 0;
+    };
     return height > kTallestLine ||
            (width(i) > kWidestNumber * height && std::ranges::none_of(entries, is_narrower));
   });
@@ -238,7 +241,7 @@ std::vector<size_t> FindEntries(const CJXQ_FloatRect& text, std::span<const CJXQ
              SharedWidth(texts[i], std::min(text.left, number.left), std::max(text.right, number.right)) > 0;
     };
     const auto is_beside = [&](size_t i) {
-      return texts[i].bottom < number.Center().y && texts[i].top > number.bottom;
+      return texts[i].bottom < number.Center().y && texts[i].top > number.Center().y;
     };
     return std::ranges::any_of(wide, parts) ? entries.end() : std::ranges::find_if(entries, is_beside);
   };

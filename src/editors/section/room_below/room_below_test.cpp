@@ -42,6 +42,7 @@ TEST(RoomBelow, PricesInAColumnOfTheirOwnGoWithTheirDishes) {
       {"prices at half the height of their dishes", 300, 330, {}},
       {"running text, whose lines stand beside one paragraph", 300, 330, {{300, 330, 631, 640}}, false},
       {"notices in another column are wider", 300, 370, {}, false},
+      {"such notices above a paragraph that reaches below them", 300, 370, {{50, 370, 400, 440}}, false},
       {"a total below the prices", 300, 330, {{290, 330, 500, 512}}},
       {"a line below them that ends elsewhere", 300, 330, {{300, 420, 500, 512}}, false},
       {"years before the entries of a CV", 10, 40, {}},
@@ -61,6 +62,21 @@ TEST(RoomBelow, PricesInAColumnOfTheirOwnGoWithTheirDishes) {
     const float moved = c.move ? 12 : 0;
     EXPECT_THAT(std::span(distances).first(5), testing::ElementsAre(12, 12, 0, moved, moved));
   }
+}
+
+// As the dates at the right of a letter beside the lines of an address.
+TEST(RoomBelow, LinesThatLieFartherApartThanThoseBesideThemStay) {
+  std::vector<CJXQ_FloatRect> neighbours;
+  for (int line = 0; line < 6; ++line) {
+    neighbours.push_back({300, 335, 673 - 13.5f * line, 683 - 13.5f * line});
+  }
+  for (int line = 1; line < 7; ++line)
+    neighbours.push_back({50, 150, 673 - 12.0f * line, 683 - 12.0f * line});
+  const std::vector<float> distances = editors::PushDown({50, 150, 673, 683}, 12, neighbours,
+                                                         neighbours.size(), {}, {.usual = 36, .lowest = 4})
+                                           .distances;
+  EXPECT_THAT(std::span(distances).first(6), testing::Each(0));
+  EXPECT_THAT(std::span(distances).subspan(6), testing::Each(12));
 }
 
 TEST(RoomBelow, NumbersOfStepsGoWithTheGroundsOnWhichTheyStand) {
