@@ -97,16 +97,16 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
        {},
        click_a + "{\"do\": \"undo\"}\n" + R"({"do": "click", "field": "f[0].d[0]"})" + "\n",
        {{"c[0]", "4"}}},
-      {"rows that a tick adds and takes away, undone",
-       box("1") + "<event activity='change'>" +
-           Script("if (this.rawValue == 1) _r.addInstance(); else _r.removeInstance(0);") +
-           "</event></field><subform name='r' layout='tb'><occur initial='2' max='-1'/><field name='x'" +
+      {"rows of which a tick takes one away, when its reset is undone",
+       box("1") + "<event activity='change'>" + Script("if (this.rawValue == 1) _r.removeInstance(0);") +
+           "</event></field><field name='a'" + size + button + Script("xfa.host.resetData();") +
+           "</event></field><subform name='r' layout='tb'><occur initial='3' max='-1'/><field name='x'" +
            size + "<value><text>here</text></value></field></subform>",
        {},
        R"({"do": "click", "field": "f[0].t[0]"}
-{"do": "undo"}
-)",
-       {{"t[0]", "0"}, {"r[0].x[0]", "here"}, {"r[1].x[0]", "here"}}},
+)" + click_a +
+           "{\"do\": \"undo\"}\n",
+       {{"t[0]", "1"}, {"r[0].x[0]", "here"}, {"r[1].x[0]", "here"}}},
       {"a tick that leads to a PDF field",
        checked + box("1") + "<event activity='click'>" + Script("xfa.host.setFocus('b');") +
            "</event></field>",

@@ -305,11 +305,12 @@ void FormEvents::RestoreState(const FormRows& rows,
   const Scope scope(*this);
   RestoreRows(*form_, rows);
   std::erase_if(values, [](const auto& value) { return value.first->TestFlag(kNodeDetached); });
+  const std::vector<FormRow> restored = ReadRows(*form_);
   // Scripts may show and hide things by these values. They may also change values and rows once more.
   for (const auto& [field, value] : values) {
     if (!field->FindChildByElement(kCalculate)) EnterValue(*field, value, ValueKind::kRaw);
   }
-  RestoreRows(*form_, rows);
+  RestoreRows(*form_, CompareRows(restored, ReadRows(*form_)).first);
   for (const auto& [field, value] : values) {
     CXFA_FieldController& data = view_->GetController(*field);
     if (data.GetRawValue() != value) data.SetValue(value, ValueKind::kRaw);
