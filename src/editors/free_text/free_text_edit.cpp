@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "editors/section/controller/section_controller.h"
+#include "editors/section/page_content.h"
 #include "editors/section/room_beside.h"
 #include "pdf/annot/annotation_display.h"
 #include "pdf/annot/annotation_entries.h"
@@ -32,6 +33,18 @@ CJXQ_FloatRect PageAround(const Note& note) {
   return note.GetTurnedBox().FromPage().TransformRect(note.GetPDFPage()->GetBBox());
 }
 
+// Returns whether the page has something in line with a text that begins at `left`: a label of a form,
+// another column, a rule of a cell.
+bool HasContentBeside(const Note& note, float y, float left) {
+  const CJXQ_Matrix from_page = note.GetTurnedBox().FromPage();
+  const auto is_beside = [&](const editors::PlacedObject& placed) {
+    const CJXQ_FloatRect box = placed.GetBoxIn(from_page);
+    return box.bottom < y && y < box.top && (box.right < left || left < box.left);
+  };
+  note.GetPDFPage()->ParseContent();
+  return std::ranges::any_of(editors::ContentOf(*note.GetPDFPage()), is_beside);
+}
+
 }  // namespace
 
 const void* GetFillInMarkerKey() {
@@ -48,6 +61,7 @@ bool Note::IsTypewriter() const {
 
 std::optional<CJXQ_FloatRect> Note::GetColumn(const CJXQ_FloatRect& box) {
   if (!IsTypewriter() || opened_text_) return std::nullopt;
+  if (HasContentBeside(*this, box.top - GetEdit().GetFontSize() / 2, box.left)) return std::nullopt;
   return editors::ColumnAround(box, editors::MarginsOf(box, {}, PageAround(*this)));
 }
 

@@ -331,6 +331,24 @@ TEST(FreeText, LinesSetRightOnTheBarePageEndBeforeItsEdge) {
   }
 }
 
+TEST(FreeText, AnAnswerThatIsAlignedStaysBesideItsLabel) {
+  test::PdfBuilder pdf;
+  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  pdf.AddPage("BT /F 11 Tf 40 500 Td (Name:) Tj 170 0 Td (Date:) Tj ET",
+              "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+  const std::string file = pdf.Build();
+  for (const int alignment : {1, 2}) {
+    const test::TestDocument document(file);
+    host::ScriptedHost host(*document);
+    host.ChooseNoteTool(kTypewriter);
+    host.Click(0, {80, 502});
+    host.Type(u"Ida");
+    ASSERT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = alignment}));
+    host.Commit();
+    EXPECT_NEAR(host.OpenPage(0).GetAnnots().back()->GetRect().left, 80, 4);
+  }
+}
+
 // Only its bullet has a font for signs.
 TEST(FreeText, TheNextItemOfAListLooksLikeTheFirst) {
   NoteSession session;
