@@ -939,7 +939,16 @@ TEST(WholeTables, AFaintGroundStaysFaintWhenARowIsAdded) {
   const struct {
     const char* paper;
     uint32_t color;
-  } cases[] = {{"", 0xCCCCCC}, {"0 0 .4 rg 0 0 2000 2000 re f 0 g ", 0x000052}};
+  } cases[] = {
+      {"", 0xCCCCCC},
+      {"0 0 .4 rg 0 0 2000 2000 re f 0 g ", 0x000052},
+      // A light panel with round corners, and a light picture.
+      {"0 0 .4 rg 0 0 2000 2000 re f 1 g 20 600 m 290 600 l 300 600 300 600 300 610 c 300 740 l 20 740 l "
+       "f 0 g ",
+       0xCCCCCC},
+      {"0 0 .4 rg 0 0 2000 2000 re f q 300 0 0 200 0 550 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID FF> "
+       "EI Q 0 g ",
+       0xCCCCCC}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.paper);
     TableSession session(TableSession::Drawn::Here,

@@ -13,10 +13,13 @@ Rgb8 GroundUnder(const CJXQ_FloatRect& box, const CJXQPDF_PageObjects& page) {
     return rect.ContainsRect(box);
   };
   for (const auto& object : page.GetObjects() | std::views::reverse) {
+    if (!holds_box(object->GetPaintedBox()) ||
+        (!object->clip_path.IsNull() && !holds_box(object->clip_path.GetClipBox())))
+      continue;
+    if (object->IsImage() || object->IsShading()) break;  // of many colours
     const CJXQPDF_PathObject* const path = object->AsPath();
-    if (!path || !path->IsFilled() || !holds_box(path->GetPaintedBox()) || !path->path.AsRect() ||
-        path->general_state.GetFillAlpha() < 1 || path->color_state.IsNull() ||
-        (!path->clip_path.IsNull() && !holds_box(path->clip_path.GetClipBox())))
+    if (!path || !path->IsFilled() || path->general_state.GetFillAlpha() < 1 || path->color_state.IsNull() ||
+        !path->path.PointInFill(box.Center(), path->fill_rule, &path->matrix))
       continue;
     if (const std::optional<Rgb8> color = path->color_state->fill_color.GetRGB()) return *color;
   }
