@@ -30,9 +30,10 @@ struct PushedDown {
 };
 
 // `text` is a box that its text has outgrown at the bottom by `growth`; `neighbours` are the boxes of all
-// else on the page, of which the first `text_count` are texts. Nothing is pushed over a rule, or below the
-// margin; if there is no room otherwise, down to the `deepest` floor. White space gives way before more is
-// moved. Labels go with the text beside them; `line_height` is that of the text, if known.
+// else on the page, of which the first `text_count` are texts. Nothing is pushed over one of the `rules`,
+// which go from the lowest upwards, or below the margin; if there is no room otherwise, down to the `deepest`
+// floor. White space gives way before more is moved. Labels go with the text beside them; `line_height` is
+// that of the text, if known.
 PushedDown PushDown(const CJXQ_FloatRect& text, float growth, std::span<const CJXQ_FloatRect> neighbours,
                     size_t text_count, std::span<const FixedRule> rules, const Floors& floors,
                     float line_height = kAnyHeight, Depth deepest = Depth::PaperEdge);

@@ -98,7 +98,7 @@ std::vector<CJXQ_FloatRect> FindDrawings(std::span<const Neighbour> neighbours, 
   return drawings;
 }
 
-// A drawing is one thing, with the names in it: it stays or moves as a whole, and is no table.
+// A drawing is one thing: it stays or moves as a whole, and is no table. The names in it keep their boxes.
 void JoinDrawings(std::span<const Neighbour> neighbours, Surroundings& around) {
   for (const CJXQ_FloatRect& drawing : FindDrawings(neighbours, around)) {
     const auto is_in_it = [&](const CJXQ_FloatRect& rect) { return drawing.ContainsRect(rect); };
