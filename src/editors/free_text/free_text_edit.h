@@ -13,6 +13,7 @@
 #include "pdf/annot/free_text/callout.h"
 #include "pdf/annot/free_text/free_text_appearance.h"
 #include "pdf/core/objects/fwd.h"
+#include "pdf/interaction/change.h"
 #include "pdf/interaction/edit_events.h"
 #include "pdf/sdk/sdk_annotation.h"
 

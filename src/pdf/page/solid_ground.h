@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/geometry.h"
 #include "graphics/bitmap/pixel_format.h"
 #include "pdf/page/color/fwd.h"
 #include "pdf/page/fwd.h"

@@ -15,6 +15,7 @@
 #include "base/wide_string.h"
 #include "pdf/core/navigation/actions.h"
 #include "pdf/edit/xhtml/rich_text.h"
+#include "pdf/form/model/fwd.h"
 #include "pdf/form/widgets/control_owner.h"
 #include "pdf/interaction/pointer_event.h"
 #include "pdf/sdk/fwd.h"
