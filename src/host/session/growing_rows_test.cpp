@@ -689,6 +689,21 @@ TEST_P(GrowingText, ANewLineBehindATextOfARowBeginsBelowIt) {
   EXPECT_NEAR(HeightOf(u'W'), 500, 0.1);
 }
 
+TEST_P(GrowingText, EnterWithinATextOfARowLeavesTheAmountInItsColumn) {
+  for (const std::string line :
+       {"[(Hay) -6000 (Corn Queen) -3000 ($5)] TJ", "[(1. Corn Queen) -9000 ($5)] TJ"}) {
+    SCOPED_TRACE(line);
+    host.reset();
+    Open("BT /F 10 Tf 50 500 Td " + line + " ET");
+    const CJXQ_PointF above = PlaceOf(u'C'), amount = PlaceOf(u'5');
+    host->Click(0, {PlaceOf(u'Q').x + 0.5f, 503});
+    host->Type(u"\n");
+    EXPECT_LT(HeightOf(u'Q'), 490);
+    EXPECT_NEAR(PlaceOf(u'Q').x, above.x, 0.1);
+    EXPECT_NEAR(PlaceOf(u'5').x, amount.x, 0.1);
+  }
+}
+
 TEST_P(GrowingText, FlowsOnInAFullCellWhereLinesBeginWithCapitals) {
   Open(
       "50 460 m 50 520 l S 150 460 m 150 520 l S BT /F 10 Tf 54 507 Td (Senior Assistants) Tj 0 -12 Td "

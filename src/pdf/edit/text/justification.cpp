@@ -205,6 +205,11 @@ bool CTypeset::IsGap(int index) const {
   return !WasJustified() && word.character == u' ' && word.props && word.props->on_page.IsGap();
 }
 
+float CTypeset::BeginOfGaps() const {
+  const bool is_part_of_row = !section_.line_props.empty() && section_.line_props[0].gaps_begin >= 0;
+  return is_part_of_row ? section_.line_props[0].gaps_begin : FirstIndent();
+}
+
 // Where blanks lead to a gap, they are part of it. Returns the gap if they begin there, else -1.
 int CTypeset::GapBehindBlanks(int first) const {
   if (first > 0 && section_.words[first - 1].character == u' ') return -1;
@@ -281,7 +286,7 @@ void CTypeset::CloseGaps() {
   if (last_gap < 0) return;
   const bool keeps_columns =
       section_.words[last_gap].props->on_page.next_begin > 0 && FindAmount() == section_.WordCount();
-  float pen = 0;
+  float pen = FirstIndent() - BeginOfGaps();
   for (int i = 0; i <= last_gap; ++i) {
     const int gap = GapBehindBlanks(i);
     if (gap < 0) {
@@ -305,7 +310,7 @@ void CTypeset::OpenGaps() {
     int first_blank, gap;
     float width = 0, begin = 0;
   };
-  const float start = section_.line_props.empty() ? 0 : section_.line_props[0].indent;
+  const float start = BeginOfGaps();
   for (CJXQPVT_LineInfo& line : section_.lines) {
     std::vector<Cell> cells;
     float pen = line.width;

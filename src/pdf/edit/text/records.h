@@ -202,6 +202,9 @@ struct CJXQPVT_LineProps {
   float indent = 0;
   float spacing = 0;  // extra distance, in line heights
   float offset = 0;
+  // From where the places of a paragraph's gaps are counted; -1: from where it begins. It may have been a
+  // part of a row, and begins farther to the right than that.
+  float gaps_begin = -1;
   CJXQPVT_LineHeight height{};
 
   bool operator==(const CJXQPVT_LineProps&) const = default;

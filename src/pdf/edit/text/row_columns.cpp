@@ -14,8 +14,7 @@
 std::vector<CTypeset::RowText> CTypeset::FindRowTexts() const {
   using base::MajorClass;
   using pdf::word_style::kListLabel;
-  const float start = section_.line_props.empty() ? 0 : section_.line_props[0].indent;
-  std::vector<RowText> texts = {{.left = start}};
+  std::vector<RowText> texts = {{.left = FirstIndent()}};
   float word_width = 0;
   bool has_letters = false;
   const auto finish = [&](int end) {
@@ -34,7 +33,7 @@ std::vector<CTypeset::RowText> CTypeset::FindRowTexts() const {
       finish(gap + 1);
       const pdf::WordOnPage& on_page = section_.words[gap].props->on_page;
       const bool keeps_end = on_page.next_end > 0;
-      const float place = start + (keeps_end ? on_page.next_end : on_page.next_begin);
+      const float place = BeginOfGaps() + (keeps_end ? on_page.next_end : on_page.next_begin);
       texts.push_back({.begin = gap + 1, .left = place, .right = place, .keeps_end = keeps_end});
       blanks = 0;
       i = gap;

@@ -22,6 +22,7 @@ class CTypeset {
   float WidthOfLabel(Label kind = Label::OfItem) const;
   bool BeginsList() const;
   bool IsItem() const;
+  float BeginOfGaps() const;  // from where the places of the section's gaps are counted
 
   // The widest line and the height of all, if the text had this font size. Changes nothing.
   struct Extent {
@@ -41,6 +42,7 @@ class CTypeset {
 
   pdf::TextAlignment Alignment() const;
   float Indent() const { return SecProps() ? SecProps()->indent : 0; }
+  float FirstIndent() const { return section_.line_props.empty() ? 0 : section_.line_props[0].indent; }
   float Spacing() const { return SecProps() ? SecProps()->line_spacing : text_.line_leading_; }
   float PlateWidth() const { return text_.GetPlateRect().Width(); }
   float LineRoom() const;

@@ -259,6 +259,7 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
       carry_lines && keeps_line_heights_ && !takes_label && info.sec_props ? typeset.WidthOfLabel() : 0;
   // Below an item of new text, what comes next may have a label of its own.
   const bool begins_anew = !keeps_line_heights_ && typeset.FindTextBehindLabel() > 0;
+  const float gaps_begin = std::max(typeset.BeginOfGaps(), 0.0f);
   AddSection(at.section + 1, std::move(info));
   CSection& added = *sections_[at.section + 1];
 
@@ -284,6 +285,7 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
       if (!begins_anew)
         added.line_props.insert(added.line_props.end(), lines.begin() + at.line + 1, lines.end());
     }
+    if (!added.line_props.empty()) added.line_props[0].gaps_begin = gaps_begin;
     if (!old->lines.empty()) {
       CJXQPVT_LineInfo line = old->lines.back();
       line.word_count = 0;
