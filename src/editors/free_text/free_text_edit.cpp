@@ -33,13 +33,14 @@ CJXQ_FloatRect PageAround(const Note& note) {
   return note.GetTurnedBox().FromPage().TransformRect(note.GetPDFPage()->GetBBox());
 }
 
-// Returns whether the page has something in line with a text that begins at `left`: a label of a form,
-// another column, a rule of a cell.
-bool HasContentBeside(const Note& note, float y, float left) {
+// Returns whether the page has something in line with the first line of `text` that ends before `right` or
+// begins behind the text's left side.
+bool HasContentInLine(const Note& note, const CJXQ_FloatRect& text, float right) {
   const CJXQ_Matrix from_page = note.GetTurnedBox().FromPage();
+  const float y = text.top - note.GetEdit().GetFontSize() / 2;
   const auto is_beside = [&](const editors::PlacedObject& placed) {
     const CJXQ_FloatRect box = placed.GetBoxIn(from_page);
-    return box.bottom < y && y < box.top && (box.right < left || left < box.left);
+    return box.bottom < y && y < box.top && (box.right < right || text.left < box.left);
   };
   note.GetPDFPage()->ParseContent();
   return std::ranges::any_of(editors::ContentOf(*note.GetPDFPage()), is_beside);
@@ -59,15 +60,25 @@ bool Note::IsTypewriter() const {
 
 // ---- The box ----
 
-std::optional<CJXQ_FloatRect> Note::GetColumn(const CJXQ_FloatRect& box) {
-  if (!IsTypewriter() || opened_text_) return std::nullopt;
-  if (HasContentBeside(*this, box.top - GetEdit().GetFontSize() / 2, box.left)) return std::nullopt;
+// Text beside something has no column: a label of a form, another column, a rule of a cell.
+std::optional<CJXQ_FloatRect> Note::FindColumn(const CJXQ_FloatRect& box) {
+  if (!IsTypewriter() || opened_text_ || HasContentInLine(*this, box, box.left)) return std::nullopt;
   return editors::ColumnAround(box, editors::MarginsOf(box, {}, PageAround(*this)));
+}
+
+// What has been typed into a box for an answer stays there. Frames and panels around titles are nearly as
+// wide as the column.
+std::optional<CJXQ_FloatRect> Note::GetColumn(const CJXQ_FloatRect& box) {
+  constexpr float kNarrower = 0.17f;  // by so much of the column
+  const std::optional<CJXQ_FloatRect> column = FindColumn(box);
+  const bool is_answer = column && GetTotalWords() > 0 &&
+                         HasContentInLine(*this, box, column->right - kNarrower * column->Width());
+  return is_answer ? std::nullopt : column;
 }
 
 // Those that begin at the left margin end at the right one, and others at the edge of the page.
 float Note::EndOfTypedLines(const CJXQ_FloatRect& plate) {
-  const std::optional<CJXQ_FloatRect> column = GetColumn(plate);
+  const std::optional<CJXQ_FloatRect> column = FindColumn(plate);
   return column && column->left == plate.left ? column->right : PageAround(*this).right;
 }
 

@@ -110,6 +110,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   bool IsTextAsOpened();
   bool IsShownByAppearance() { return IsTextAsOpened() && !GetEdit().IsSelected(); }
   void RestoreEntries();
+  std::optional<CJXQ_FloatRect> FindColumn(const CJXQ_FloatRect& box);
   float EndOfTypedLines(const CJXQ_FloatRect& plate);
   CJXQ_FloatRect FrameAround(const CJXQ_FloatRect& content) const;
   void RememberEntries();

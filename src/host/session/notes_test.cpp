@@ -331,14 +331,15 @@ TEST(FreeText, LinesSetRightOnTheBarePageEndBeforeItsEdge) {
   }
 }
 
-TEST(FreeText, AnAnswerThatIsAlignedStaysBesideItsLabel) {
-  test::PdfBuilder pdf;
-  const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
-  pdf.AddPage("BT /F 11 Tf 40 500 Td (Name:) Tj 170 0 Td (Date:) Tj ET",
-              "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
-  const std::string file = pdf.Build();
-  for (const int alignment : {1, 2}) {
-    const test::TestDocument document(file);
+TEST(FreeText, AnAnswerThatIsAlignedStaysInItsPlace) {
+  const std::string labels = "BT /F 11 Tf 40 500 Td (Name:) Tj 170 0 Td (Date:) Tj ET",
+                    box = "75 490 140 24 re S";
+  for (const auto& [content, alignment] : {std::pair(labels, 1), {labels, 2}, {box, 1}, {box, 2}}) {
+    SCOPED_TRACE(content);
+    test::PdfBuilder pdf;
+    const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
+    const test::TestDocument document(pdf.Build());
     host::ScriptedHost host(*document);
     host.ChooseNoteTool(kTypewriter);
     host.Click(0, {80, 502});
