@@ -717,7 +717,7 @@ TEST(TextTool, ReplacesTextInOneStep) {
   EXPECT_EQ(ReopenedPage(*document).Text(), u"Oversomehillsandawaysomezebusgrazeinsomesunallday.someend");
 }
 
-TEST(TextTool, ReplacesWordsWithinAColumnOfVerticalText) {
+std::string PageOfVerticalText() {
   test::PdfBuilder pdf;
   const std::string font = pdf.Add(
       "<</Type/Font/Subtype/Type0/BaseFont/MS-Mincho/Encoding/UniJIS-UTF16-V/DescendantFonts[<</Type/Font"
@@ -725,7 +725,11 @@ TEST(TextTool, ReplacesWordsWithinAColumnOfVerticalText) {
       "6>>>>]>>");
   pdf.AddPage("BT /F 14 Tf 100 180 Td <55B6696D4F5085E469D8> Tj ET",
               "/Resources<</Font<</F " + font + ">>>>");
-  test::TestDocument document(pdf.Build());
+  return pdf.Build();
+}
+
+TEST(TextTool, ReplacesWordsWithinAColumnOfVerticalText) {
+  test::TestDocument document(PageOfVerticalText());
   {
     host::ScriptedHost host(*document);
     EXPECT_EQ(host.FindText(0, {.text = u"佐藤", .replacement = u"鈴木"}).size(), 1u);
@@ -737,6 +741,17 @@ TEST(TextTool, ReplacesWordsWithinAColumnOfVerticalText) {
     EXPECT_NEAR(glyphs[i].at.x, glyphs[0].at.x, 0.1);
     EXPECT_NEAR(glyphs[i - 1].at.y - glyphs[i].at.y, 14, 0.1);
   }
+}
+
+TEST(TextTool, WideLatinLettersStayWithinAColumnOfVerticalText) {
+  test::TestDocument document(PageOfVerticalText());
+  {
+    host::ScriptedHost host(*document);
+    EXPECT_EQ(host.FindText(0, {.text = u"佐藤", .replacement = u"W%"}).size(), 1u);
+  }
+  const ReopenedPage page(*document);
+  EXPECT_EQ(page.Text(), u"営業W%様");
+  for (const ShownGlyph& glyph : page.Glyphs()) EXPECT_NEAR(glyph.at.x, page.Glyphs()[0].at.x, 7);
 }
 
 template <class... Parts>

@@ -84,6 +84,8 @@ bool NeedsWidth(char32_t character) {
 // Subsets lack the glyphs of most characters that their encoding names.
 bool HasGlyph(const CJXQPDF_Font& font, uint32_t code, char32_t character) {
   if (character == ' ') return HasBlankOfItsOwn(font, code);
+  constexpr char32_t kLastLying = 0xFE;  // on its side in text that runs down; vertical fonts would shift it
+  if (font.IsVerticalCIDFont() && character <= kLastLying) return false;
   if (LacksWidthOf(font, code, character)) return false;
   if (NeedsWidth(character) && font.GetCharAdvance(code) <= 0) return false;
   if (!font.IsEmbedded() || IsSpaceChar(character)) return true;
