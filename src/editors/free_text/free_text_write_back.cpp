@@ -154,12 +154,9 @@ void Note::KeepTextOnPage() {
   if (rise > 0 || risen > 0) rise_ = {plate.top + by, rise};
   if (std::abs(by) < kSame) return;
   if (first_letter_) first_letter_->baseline += by;
-  CJXQ_FloatRect area = GetRect();
   plate.Translate(0, by);
   SetPlateRect(plate, /*refresh=*/true);
   SetRect(FrameAround(GetContentRect()), /*notify=*/false);
-  area.UnionNonEmpty(GetRect());
-  Repaint(area);
 }
 
 void Note::StoreChanges(ChangedBy by) {

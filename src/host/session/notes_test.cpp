@@ -853,7 +853,7 @@ TEST(Callout, IsRepaintedWithItsLine) {
   test::RepaintedWindow window(session.host, 2.5f);
   const std::pair<const char*, std::function<void()>> events[] = {
       {"pressed", [&] { session.host.Click(0, middle); }},
-      {"grows", [&] { session.host.Type(u"\n\n"); }},
+      {"grows", [&] { session.host.Type(u" we meet, and there are the plums"); }},
       {"selected", [&] { session.host.Press(pdf::key::kEscape); }},
       {"left", [&] { session.host.Commit(); }}};
   for (const auto& [what, happen] : events) {
@@ -1317,7 +1317,8 @@ TEST(FreeTextNotes, LinesForWhichThereIsNoRoomBelowRaiseTheirNote) {
       const auto box = [&] { return AnnotGetInnerRect(*session.Last()->GetPDFAnnot()); };
       session.Begin(tool, rotate ? CJXQ_PointF{360, 200} : CJXQ_PointF{200, 40}, u"Bring");
       const CJXQ_FloatRect first = box();
-      const std::u16string more = u"\nwarm\ngloves\nand\na lamp";
+      const std::u16string more =  // Enter would repaint the whole page
+          u" warm gloves and a lamp for each of us, and the long rope that hangs behind the old blue door";
       test::RepaintedWindow window(session.host, 1);
       session.host.Type(more);
       EXPECT_EQ(window.FindStale(), "");
