@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <set>
 #include <utility>
 
 #include "base/ascii.h"
@@ -25,7 +26,7 @@ using Note = CJXQPDF_FreetextEdit;
 
 namespace {
 
-constexpr std::array kWrittenKeys = {"AP", "CL", "Contents", "DS", "M", "RC", "RD", "Rect"};
+constexpr std::array kWrittenKeys = {"AP", "CL", "Contents", "DS", "M", "Q", "RC", "RD", "Rect"};
 
 // Objects that are about to become the content of an appearance.
 class AppearanceObjects final : public CJXQPDF_PageObjects {
@@ -53,6 +54,29 @@ std::string BaseNameOf(CPWL_FontMap& fonts, int index) {
   const bool is_subset = name.size() > kMark && name[kMark] == '+' &&
                          std::all_of(name.begin(), name.begin() + kMark, base::IsAsciiUpper);
   return is_subset ? name.substr(kMark + 1) : name;
+}
+
+void RestoreEntry(const char* key, const CJXQPDF_Dictionary& first, CJXQPDF_Dictionary& entries) {
+  const CJXQPDF_Object* const value = first.GetObjectFor(key);
+  entries.SetFor(key, value ? value->Clone() : nullptr);
+}
+
+std::set<pdf::TextAlignment> AlignmentsOf(const std::vector<CJXQPVT_SecProps>& paragraphs) {
+  std::set<pdf::TextAlignment> alignments;
+  for (const CJXQPVT_SecProps& paragraph : paragraphs) alignments.insert(paragraph.alignment);
+  return alignments;
+}
+
+// "Q" and "DS" hold for the whole text, whatever "RC" says of its paragraphs.
+void WriteAlignment(CJXQPDF_Dictionary& entries, const std::set<pdf::TextAlignment>& alignments) {
+  const CJXQ_ByteString style = entries.GetStringFor("DS");
+  const std::string usual = ParseDefaultStyle(style).text_align;
+  if (!usual.empty() && usual != "left")
+    entries.SetStringFor("DS", pdf::WithoutDeclaration("text-align", style));
+  const auto common = alignments.size() == 1 ? *alignments.begin() : pdf::TextAlignment::Left;
+  entries.SetIntegerFor("Q", common == pdf::TextAlignment::Centre  ? 1
+                             : common == pdf::TextAlignment::Right ? 2
+                                                                   : 0);
 }
 
 }  // namespace
@@ -103,10 +127,7 @@ void Note::ClearModified() {
 void Note::RestoreEntries() {
   if (!first_entries_) return;
   CJXQPDF_Dictionary& entries = shared_annot_->GetDict();
-  for (const char* const key : kWrittenKeys) {
-    const CJXQPDF_Object* const first = first_entries_->GetObjectFor(key);
-    entries.SetFor(key, first ? first->Clone() : nullptr);
-  }
+  for (const char* const key : kWrittenKeys) RestoreEntry(key, *first_entries_, entries);
   entries.MarkChanged();
   AnnotClearAppearanceCache(*shared_annot_);
 }
@@ -189,6 +210,13 @@ void Note::WriteBackAnnot() {
   const auto font_name = [this](int index) { return BaseNameOf(*GetFontMap(), index); };
   entries.SetUnicodeTextFor(
       "RC", CJXQ_WideString::FromUTF8(WriteRichContent(text.words, font_name, text.paragraphs)));
+  const auto alignments = AlignmentsOf(text.paragraphs);
+  const std::vector<CJXQPVT_SecProps> new_text(1);  // which is set left
+  if (alignments != AlignmentsOf(opened_text_ ? opened_text_->paragraphs : new_text)) {
+    WriteAlignment(entries, alignments);
+  } else {
+    RestoreEntry("Q", *first_entries_, entries);
+  }
   if (!entries.KeyExist("DS")) {
     if (const auto style = WriteDefaultStyle(text.words, font_name)) entries.SetStringFor("DS", *style);
   }

@@ -696,6 +696,27 @@ TEST(FreeText, HasItsItemsAlikeWhenTheApplicationHasChangedIt) {
   EXPECT_NEAR(std::next(starts.begin())->second, starts.rbegin()->second, 0.1);
 }
 
+TEST(FreeText, StaysAsSomebodyHasAlignedIt) {
+  for (const std::string centred : {"/Q 1", "/DS(font:Helvetica 10pt;text-align:center)"}) {
+    for (const bool is_undone : {false, true}) {
+      SCOPED_TRACE(centred + (is_undone ? ", undone" : ""));
+      NoteSession session(
+          0,
+          "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)/Contents(Old words)/AP<</N 4 0 R>>" +
+              centred + ">>",
+          {StoredLook(40, "BT /F 10 Tf 0 g 28 28 Td (Old words) Tj ET")});
+      session.host.Click(0, {100, 132});
+      session.host.Type(u"!");
+      ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 2}));
+      if (is_undone) session.host.Undo();
+      session.host.Commit();
+      session.Entries().SetNumberFor("CA", 0.5f);
+      EXPECT_TRUE(session.ShowChanges());
+      EXPECT_NEAR(session.ShownText().back()->GetPaintedBox().right, is_undone ? 124 : 147, 3);
+    }
+  }
+}
+
 // By its entries alone, its words would be red on red.
 TEST(FreeText, KeepsTheLookOfItsFileUntilMoreThanItsPlaceHasChanged) {
   NoteSession session(0, "5 0 R",
