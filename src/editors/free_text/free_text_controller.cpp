@@ -31,8 +31,9 @@ namespace section_flag = editors::section_flag;
 namespace {
 
 // What a note looks like, but for its size.
-constexpr std::array kFrameKeys = {"BE", "BS", "Border", "C", "IT"};
-constexpr std::array kOtherKeys = {"CA", "CL", "Contents", "DA", "DS", "LE", "Q", "RC", "RD", "Rotate"};
+constexpr std::array kBorderKeys = {"BE", "BS", "Border"};
+constexpr std::array kOtherKeys = {"C",  "CA", "CL", "Contents", "DA", "DS",
+                                   "IT", "LE", "Q",  "RC",       "RD", "Rotate"};
 
 // Returns null if the file has no such object.
 pdf::ObjectPtr ReadAgain(CJXQPDF_Document& document, uint32_t number) {
@@ -135,23 +136,26 @@ bool Controller::ShowEntries(CPDFSDK_Annot& annot) {
   if (rich && !HasLettersOf(*rich, pdf::FreeTextContentsOf(entries))) entries.GetDict().RemoveFor("RC");
   CJXQPDF_Document& document = *entries.GetDocument();
   const pdf::ObjectPtr in_file = ReadAgain(document, entries.GetDict().GetObjNum());
-  const CJXQPDF_Dictionary* const first = in_file ? in_file->AsDictionary() : nullptr;
+  CJXQPDF_Dictionary* const first = in_file ? in_file->AsDictionary() : nullptr;
   CJXQPDF_Stream* const first_look = first ? AnnotGetAppearanceStream(*first) : nullptr;
   const auto is_as_first = [&](const char* key) {
     return IsAsInFile(key, entries.GetDict(), *first, document);
   };
-  const bool keeps_frame = first_look && std::ranges::all_of(kFrameKeys, is_as_first);
-  if (keeps_frame && std::ranges::all_of(kOtherKeys, is_as_first) &&
+  const bool keeps_border = first_look && std::ranges::all_of(kBorderKeys, is_as_first);
+  if (keeps_border && std::ranges::all_of(kOtherKeys, is_as_first) &&
       HasSameSize(first->GetRectFor("Rect"), entries.GetDict().GetRectFor("Rect"))) {
     // The appearance that came with the note moves along; its fonts need not be at hand.
     entries.GetDict().SetFor("AP", first->GetObjectFor("AP")->Clone());
   } else {
-    // Some programs name a ground and a border that they do not paint.
+    // Some programs name a ground and a border that they do not paint. Who changes one of them means it.
     std::optional<pdf::FreeTextColors> colors;
-    if (keeps_frame) {
+    if (first_look && is_as_first("IT")) {
       CJXQPDF_Form form(&document, first_look);
       form.ParseContent();
-      colors = editors::ShownColors(entries, form);
+      colors = editors::ShownColors(CJXQPDF_Annot(/*page=*/nullptr, *first), form);
+      const bool has_box = AnnotIsFreeTextOrCallout(entries) || colors->HasBox();
+      if (has_box && !is_as_first("C")) colors->ground = pdf::ColorOf(entries, "C");
+      if (has_box && !keeps_border && colors->border.empty()) colors->border = pdf::FreeTextColorOf(entries);
     }
     pdf::MaybeAppearance look =
         pdf::BuildFreeTextAppearance(entries, document, pdf::FontAccess::MayAdd, colors ? &*colors : nullptr);

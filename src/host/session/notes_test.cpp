@@ -621,21 +621,26 @@ TEST(FreeText, KeepsItsWordsWhenTheApplicationHasChangedIt) {
         distances.insert(int(session.ShownText()[0]->GetPosition().y - text->GetPosition().y + 0.5f));
       return distances;
     };
+    const auto expect_all_words = [&] {
+      EXPECT_TRUE(session.ShowChanges());
+      CJXQ_FloatRect room = session.Last()->GetRect();
+      room.Inflate(1, 1);
+      size_t letters = 0;
+      for (const CJXQPDF_TextObject* const text : session.ShownText()) {
+        letters += text->CountChars();
+        EXPECT_TRUE(room.ContainsRect(text->GetPaintedBox()));
+      }
+      EXPECT_EQ(letters, std::ranges::count_if(words, [](char16_t c) { return c != u'\n'; }));
+    };
     if (tool) session.Write(tool, {100, 500}, words);
     const std::set<int> typed = line_distances();
     session.Entries().SetNumberFor("CA", 0.5f);
-    EXPECT_TRUE(session.ShowChanges());
+    expect_all_words();
     if (tool && words.back() < 0x80) {
       EXPECT_EQ(line_distances(), typed);
     }
-    CJXQ_FloatRect room = session.Last()->GetRect();
-    room.Inflate(1, 1);
-    size_t letters = 0;
-    for (const CJXQPDF_TextObject* const text : session.ShownText()) {
-      letters += text->CountChars();
-      EXPECT_TRUE(room.ContainsRect(text->GetPaintedBox()));
-    }
-    EXPECT_EQ(letters, std::ranges::count_if(words, [](char16_t c) { return c != u'\n'; }));
+    AnnotSetBorderWidth(*session.Last()->GetPDFAnnot(), 1.5f);
+    expect_all_words();
   }
 }
 
@@ -764,6 +769,9 @@ TEST(FreeText, LooksAsInItsFileAgainOnceItsChangesAreTakenBack) {
   EXPECT_EQ(AnnotGetAppearanceStream(session.Entries()), first);
   session.Entries().GetDictFor("BS")->SetIntegerFor("W", 3);
   EXPECT_GT(shown_paths(), 0) << "the border is an object of its own";
+  EXPECT_TRUE(std::ranges::none_of(session.form->GetObjects(), [](const auto& object) {
+    return object->AsPath() && object->AsPath()->IsFilled();
+  })) << "with a ground, its words would be red on red";
 }
 
 TEST(FreeText, KeepsTheLinesForWhichItsBoxHasNoRoom) {

@@ -117,16 +117,25 @@ float ShownLeading(const CJXQPDF_Annot& annot, CJXQPDF_Document& document, const
   return leading > kLeast && leading < kMost ? leading : 0;
 }
 
-// Sets the text. Boxes are often fitted to their text, and a font that stands in for another may be wider.
-// Returns the matrix with which the letters are narrow enough, if that gives all lines their room.
-CJXQ_Matrix SetIntoBox(CJXQPDF_VariableText& text, const CJXQ_FloatRect& plate) {
+// Sets the text. Boxes are often fitted to their text, and a font that stands in for another may be wider, or
+// a border may be new: lines that lack room stand nearer to the edges. Returns the matrix with which the
+// letters are narrow enough, if that gives all lines their room.
+CJXQ_Matrix SetIntoBox(CJXQPDF_VariableText& text, const CJXQ_FloatRect& box, float inset) {
   constexpr float kMostWidth = 1.16f, kStep = 0.02f;
-  for (float width = 1; width < kMostWidth; width += kStep) {
-    text.SetPlateRect({plate.left, plate.left + width * plate.Width(), plate.bottom, plate.top});
-    if (text.RearrangeAll().Height() < plate.Height() + text.GetFontSize() / 2)
-      return {1 / width, 0, 0, 1, plate.left - plate.left / width, 0};
+  const auto plate_within = [&](float distance) {
+    CJXQ_FloatRect plate = box;
+    plate.Inflate(-distance, -distance);
+    return plate;
+  };
+  for (float distance = inset; distance >= 0; --distance) {
+    const CJXQ_FloatRect plate = plate_within(distance);
+    for (float width = 1; width < kMostWidth; width += kStep) {
+      text.SetPlateRect({plate.left, plate.left + width * plate.Width(), plate.bottom, plate.top});
+      if (text.RearrangeAll().Height() < plate.Height() + text.GetFontSize() / 2)
+        return {1 / width, 0, 0, 1, plate.left - plate.left / width, 0};
+    }
   }
-  text.SetPlateRect(plate);
+  text.SetPlateRect(plate_within(inset));
   text.RearrangeAll();
   return {};
 }
@@ -184,14 +193,13 @@ void InsertRuns(const StyledText& styled, const CJXQPVT_SecProps& paragraph, con
 
 // Returns the matrix that the content needs.
 CJXQ_Matrix DrawNote(ContentCanvas& canvas, const CJXQPDF_Annot& annot, const StyledText& styled,
-                     const CJXQ_FloatRect& plate, CBA_FontMap& fonts) {
+                     const CJXQ_FloatRect& box, float inset, CBA_FontMap& fonts) {
   const auto default_key = CJXQPDF_DAString(annot.GetDict().GetStringFor("DA")).DAStringGetFont().key;
   const CharacterLook& first = styled.looks[0];
   const FamilyMetrics& metrics = MetricsOf(first.family);
   CJXQ_Edit_Provider provider(fonts);
   CJXQPDF_VariableText text;
   text.SetProvider(&provider);
-  text.SetPlateRect(plate);
   text.SetFontSize(first.size);
   text.SetMultiLine(true);
   text.SetAutoReturn(true);
@@ -211,9 +219,9 @@ CJXQ_Matrix DrawNote(ContentCanvas& canvas, const CJXQPDF_Annot& annot, const St
     paragraph.alignment = styled.alignments[i];
     text.SetSecProps(static_cast<int>(i), paragraph);
   }
-  const CJXQ_Matrix fit = SetIntoBox(text, plate);
+  const CJXQ_Matrix fit = SetIntoBox(text, box, inset);
   // A font may state a taller line than it had when the box was closed around it.
-  const float excess = std::max(text.GetContentRect().Height() - plate.Height(), 0.0f);
+  const float excess = std::max(text.GetContentRect().Height() - text.GetPlateRect().Height(), 0.0f);
   const float too_low = std::max(ascent - (1 - kTails) * first.size, 0.0f);
   const CJXQ_PointF offset{0,
                            raster ? ascent - raster->first_baseline * first.size : std::min(excess, too_low)};
@@ -300,14 +308,12 @@ MaybeAppearance BuildFreeTextAppearance(const CJXQPDF_Annot& annot, CJXQPDF_Docu
   // The box as it is when the text runs from left to right.
   const CJXQ_FloatRect box = AnnotGetInnerRect(annot);
   CJXQ_Matrix turn = MakeRectCenterRotationMatrix(box, annot.GetDict().GetNumberFor("Rotate"));
-  CJXQ_FloatRect plate = turn.InverseOrIdentity().TransformRect(box);
-  const bool has_box = AnnotIsFreeTextOrCallout(annot);
-  const float inset = has_box ? FreeTextInset(annot) : 0;
-  plate.Inflate(-inset, -inset);
+  const CJXQ_FloatRect upright = turn.InverseOrIdentity().TransformRect(box);
+  const float inset = AnnotIsFreeTextOrCallout(annot) ? FreeTextInset(annot) : 0;
 
   CBA_FontMap fonts(document, annot.GetDict(), access);
   ContentCanvas canvas;
-  turn = DrawNote(canvas, annot, text, plate, fonts) * turn;
+  turn = DrawNote(canvas, annot, text, upright, inset, fonts) * turn;
 
   Appearance whole = frame ? std::move(*frame) : StartAppearance(annot, "", ClampedOpacityOf(annot));
   if (!frame) whole.content.Clear();
