@@ -61,6 +61,24 @@ void RestoreEntry(const char* key, const CJXQPDF_Dictionary& first, CJXQPDF_Dict
   entries.SetFor(key, value ? value->Clone() : nullptr);
 }
 
+// Lines that were made a list have no blank behind their labels, but a gap. Without one, "1.Gloves" would
+// read as a word. `text` has all words, and may have more.
+void PutBlanksBehindLabels(std::vector<CJXQPVT_Word>& words, std::u16string& text) {
+  const auto is_of_label = [](const CJXQPVT_Word& word) {
+    return word.props.HasStyle(pdf::word_style::kListLabel) || word.character == u' ';
+  };
+  for (size_t i = 0, end = 0; i + 1 < words.size(); ++i, ++end) {
+    end = text.find(words[i].character, end);
+    if (end == text.npos) return;
+    const bool has_gap = words[i].character != u' ' && words[i].props.extra_advance > 0;
+    if (!has_gap || !is_of_label(words[i]) || is_of_label(words[i + 1])) continue;
+    CJXQPVT_Word blank = words[i];
+    blank.character = u' ';
+    words.insert(words.begin() + static_cast<ptrdiff_t>(++i), blank);
+    text.insert(++end, 1, u' ');
+  }
+}
+
 std::set<pdf::TextAlignment> AlignmentsOf(const std::vector<CJXQPVT_SecProps>& paragraphs) {
   std::set<pdf::TextAlignment> alignments;
   for (const CJXQPVT_SecProps& paragraph : paragraphs) alignments.insert(paragraph.alignment);
@@ -201,8 +219,10 @@ void Note::WriteBackAnnot() {
   is_stale_ = false;
   if (IsTextAsOpened()) return RestoreEntries();
   RememberEntries();
-  const TextState text = GetTextState();
-  annot_->SetContents(pdf::AsWritten(GetEdit().GetText()));
+  TextState text = GetTextState();
+  std::u16string contents(std::u16string_view(GetEdit().GetText()));
+  PutBlanksBehindLabels(text.words, contents);
+  annot_->SetContents(pdf::AsWritten(contents));
   annot_->SDKAnnotSetModifiedDate(GetEnvironment()->GetHost().GetLocalTime());
   WriteRect();
 

@@ -688,17 +688,47 @@ TEST(FreeText, KeepsItsAlignmentAndStylesWhenTheApplicationHasChangedIt) {
   EXPECT_TRUE(session.Entries().KeyExist("RC")) << "which says the same as Contents";
 }
 
-TEST(FreeText, HasItsItemsAlikeWhenTheApplicationHasChangedIt) {
-  NoteSession session;
-  session.Write(kTextBox, {100, 500},
-                u"1. Gloves and a lamp for each of us\n2. Gloves and a lamp for each of us");
-  session.Entries().SetNumberFor("CA", 0.5f);
-  EXPECT_TRUE(session.ShowChanges());
-  std::map<int, float, std::greater<>> starts;  // of lines, by their height
-  for (const CJXQPDF_TextObject* const text : session.ShownText())
-    starts.try_emplace(static_cast<int>(text->GetPosition().y), text->GetPosition().x);
-  ASSERT_EQ(starts.size(), 4);
-  EXPECT_NEAR(std::next(starts.begin())->second, starts.rbegin()->second, 0.1);
+// Those of many other programs do not hang behind their labels.
+TEST(FreeText, HasItsItemsAsBeforeWhenTheApplicationHasChangedIt) {
+  const std::string foreign =
+      "<</Subtype/FreeText/Rect[50 100 150 160]/DA(/Helv 10 Tf 0 g)/BS<</W 0>>/AP<</N 4 0 R>>"
+      "/Contents(1. Gloves and a lamp for us\\r2. Gloves and a lamp for us)>>";
+  const std::string shown =
+      "BT /F 10 Tf 0 50 Td (1. Gloves and a lamp) Tj 0 -12 Td (for us) Tj 0 -12 Td (2. Gloves and a lamp) Tj "
+      "0 -12 Td (for us) Tj ET";
+  const struct {
+    const char* what;
+    std::u16string typed;
+    bool is_list_chosen, hangs;
+  } cases[] = {
+      {"typed labels", u"1. Gloves and a lamp for us all\n2. Gloves and a lamp for us all", false, true},
+      {"made a list later", u"Gloves and a lamp for us all\nGloves and a lamp for us all", true, true},
+      {"of another program", u"", false, false}};
+  for (const auto& [what, typed, is_list_chosen, hangs] : cases) {
+    SCOPED_TRACE(what);
+    NoteSession session(0, typed.empty() ? foreign : "", {StoredLook(60, shown)});
+    if (!typed.empty()) session.Begin(kTextBox, {100, 500}, typed);
+    if (is_list_chosen) {
+      session.host.Press('A', pdf::kCtrlKey);
+      ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = 13}));
+    }
+    session.host.Commit();
+    // In between, no line wraps.
+    for (const float wider : hangs ? std::vector{0.0f, 100.0f, -100.0f} : std::vector{0.0f}) {
+      CJXQ_FloatRect rect = session.Last()->GetRect();
+      rect.right += wider;
+      session.Entries().SetRectFor("Rect", rect);
+      session.Entries().SetNumberFor("CA", 0.5f);
+      EXPECT_TRUE(session.ShowChanges());
+      if (wider > 0) continue;
+      std::map<int, float, std::greater<>> starts;  // of lines, by their height
+      for (const CJXQPDF_TextObject* const text : session.ShownText())
+        starts.try_emplace(static_cast<int>(text->GetPosition().y), text->GetPosition().x);
+      ASSERT_EQ(starts.size(), 4);
+      EXPECT_NEAR(std::next(starts.begin())->second, starts.rbegin()->second, 0.1);
+      EXPECT_EQ(starts.rbegin()->second > starts.begin()->second + 5, hangs);
+    }
+  }
 }
 
 TEST(FreeText, StaysAsSomebodyHasAlignedIt) {

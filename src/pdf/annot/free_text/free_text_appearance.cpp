@@ -83,18 +83,27 @@ StyledText StyledTextOf(const CJXQPDF_Annot& annot) {
   return styled;
 }
 
-// How far apart the lines of the present appearance are that have this font alone, in sizes of their largest
-// letters; 0 if it doesn't tell. Letters that stand in from another font may be taller.
-float ShownLeading(const CJXQPDF_Annot& annot, CJXQPDF_Document& document, const CJXQPDF_Font& font) {
+// How the lines of the present appearance stand, in sizes of their largest letters.
+struct ShownLines {
+  // Between those that have the text's font alone; 0 if they don't tell. Letters that stand in from another
+  // font may be taller.
+  float leading = 0;
+  int count = 0;
+  bool has_indent = false;  // some begin behind the start of the first
+};
+
+ShownLines ShownLinesOf(const CJXQPDF_Annot& annot, CJXQPDF_Document& document, const CJXQPDF_Font& font) {
   constexpr float kLeast = 0.8f, kMost = 2;  // nearer texts stand in the same line
+  constexpr float kLeastIndent = 0.4f;
   CJXQPDF_Stream* const stream = AnnotGetAppearanceStream(annot.GetDict());
-  if (!stream) return 0;
+  if (!stream) return {};
   CJXQPDF_Form form(&document, stream);
   form.ParseContent();
   struct Line {
     float y, size;
     bool has_font_alone;
   };
+  ShownLines shown;
   std::vector<Line> lines;
   CJXQ_Matrix to_first;
   for (const auto& object : form.GetObjects()) {
@@ -102,9 +111,11 @@ float ShownLeading(const CJXQPDF_Annot& annot, CJXQPDF_Document& document, const
     if (!text || text->GetFontSize() <= 0) continue;
     if (lines.empty()) to_first = text->GetTextMatrix().InverseOrIdentity();
     const bool has_font = text->GetFont() && text->GetFont()->GetBaseFont() == font.GetBaseFont();
-    const Line line{to_first.Transform(text->GetPosition()).y, text->GetFontSize(), has_font};
+    const CJXQ_PointF start = to_first.Transform(text->GetPosition());
+    const Line line{start.y, text->GetFontSize(), has_font};
     if (lines.empty() || lines.back().y - line.y > kLeast * line.size) {
       lines.push_back(line);
+      shown.has_indent |= start.x > kLeastIndent * line.size;
     } else {
       lines.back().size = std::max(lines.back().size, line.size);
       lines.back().has_font_alone &= has_font;
@@ -114,7 +125,17 @@ float ShownLeading(const CJXQPDF_Annot& annot, CJXQPDF_Document& document, const
   for (size_t i = 1; i < lines.size(); ++i)
     if (lines[i - 1].has_font_alone && lines[i].has_font_alone)
       leading = std::min(leading, (lines[i - 1].y - lines[i].y) / lines[i].size);
-  return leading > kLeast && leading < kMost ? leading : 0;
+  if (leading > kLeast && leading < kMost) shown.leading = leading;
+  shown.count = static_cast<int>(lines.size());
+  return shown;
+}
+
+// Returns whether the items of lists go on behind their labels. Those of many programs go on below them,
+// which shows once a line wraps.
+bool HasHangingItems(const ShownLines& shown, std::u16string_view text) {
+  int paragraphs = 0;
+  for (size_t i = 0; i < text.size(); ++i) paragraphs += text[i] != u'\n' && (i == 0 || text[i - 1] == u'\n');
+  return shown.has_indent || (shown.count > 0 && shown.count <= paragraphs);
 }
 
 // Sets the text. Boxes are often fitted to their text, and a font that stands in for another may be wider, or
@@ -150,9 +171,7 @@ constexpr float kTails = 0.22f;  // of letters, for which the last line needs ro
 // Lines keep their distances, with which they fit their box. Text on the bare page that shows none has those
 // of its font.
 std::optional<LineRaster> RasterOf(const CJXQPDF_Annot& annot, const FamilyMetrics& metrics,
-                                   CBA_FontMap& fonts, int font_index) {
-  const FontPtr font = fonts.GetFontByIndex(font_index);
-  const float shown_leading = font ? ShownLeading(annot, *fonts.OwnerDocument(), *font) : 0;
+                                   float shown_leading) {
   if (shown_leading > 0)
     return LineRaster{std::min(metrics.first_baseline, shown_leading - kTails), shown_leading};
   if (!AnnotIsFreeTextOrCallout(annot)) return std::nullopt;
@@ -205,19 +224,23 @@ CJXQ_Matrix DrawNote(ContentCanvas& canvas, const CJXQPDF_Annot& annot, const St
   text.SetAutoReturn(true);
   text.SetRichText(true);
   text.Initialize();
-  text.SetLineProps(0, 1, {});  // else the first paragraph alone would hang behind its label
 
   const int first_font = FontIndexOf(fonts, first, default_key);
+  const FontPtr font = fonts.GetFontByIndex(first_font);
+  const ShownLines shown = font ? ShownLinesOf(annot, *fonts.OwnerDocument(), *font) : ShownLines();
   const float ascent = text.GetFontAscent(first_font, first.size);
   const float height = ascent - text.GetFontDescent(first_font, first.size);
-  const std::optional<LineRaster> raster = RasterOf(annot, metrics, fonts, first_font);
+  const std::optional<LineRaster> raster = RasterOf(annot, metrics, shown.leading);
   CJXQPVT_SecProps paragraph;
   paragraph.line_spacing = raster && height > 0 ? raster->leading * first.size / height - 1 : 0;
   text.SetSecProps(0, paragraph);
   InsertRuns(styled, paragraph, metrics, default_key, fonts, text);
-  for (size_t i = 0; i < styled.alignments.size(); ++i) {
+  const bool hangs = HasHangingItems(shown, styled.text);
+  if (!hangs) text.SetLineProps(0, 1, {});  // else the first paragraph alone would hang behind its label
+  for (int i = 0; i < std::ssize(styled.alignments); ++i) {
     paragraph.alignment = styled.alignments[i];
-    text.SetSecProps(static_cast<int>(i), paragraph);
+    text.SetSecProps(i, paragraph);
+    if (hangs && i > 0) text.SetLineProps(i, 0, {});
   }
   const CJXQ_Matrix fit = SetIntoBox(text, box, inset);
   // A font may state a taller line than it had when the box was closed around it.
