@@ -37,19 +37,19 @@ using editors::note_tool::kTypewriter;
 // A page of 400 by 600, turned or not, and somebody who writes notes on it. The second page is bare.
 struct NoteSession {
   explicit NoteSession(int rotate = 0, const std::string& annotations = "",
-                       const std::vector<std::string>& objects = {})
-      : document(Build(rotate, annotations, objects)), host(*document) {
+                       const std::vector<std::string>& objects = {}, const std::string& content = "")
+      : document(Build(rotate, annotations, objects, content)), host(*document) {
     host.now = {.year = 2026, .month = 1, .day = 2};
   }
   static std::string Build(int rotate, const std::string& annotations,
-                           const std::vector<std::string>& objects) {
+                           const std::vector<std::string>& objects, const std::string& content) {
     test::PdfBuilder pdf;
     pdf.AddStream(
         "/Subtype/Form/BBox[0 0 100 40]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
         "/Encoding/WinAnsiEncoding>>>>>>",
         "q 1 1 0 rg 0 0 100 40 re f Q 0 0 100 40 re W n BT /F 10 Tf 0 0 1 rg 4 28 Td (Old words) Tj ET");
     for (const std::string& object : objects) pdf.Add(object);
-    pdf.AddPage("",
+    pdf.AddPage(content,
                 "/MediaBox[0 0 400 600]/Rotate " + std::to_string(rotate) + "/Annots[" + annotations + "]");
     pdf.AddPage("");
     return pdf.Build();
@@ -319,11 +319,11 @@ TEST(FreeText, ParagraphsBelowACentredTitleFillTheirLines) {
   }
 }
 
-TEST(FreeText, LinesSetRightOnTheBarePageEndBeforeItsEdge) {
-  for (const float left : {40, 200}) {
-    SCOPED_TRACE(left);
-    NoteSession session;
-    session.Begin(kTypewriter, {left, 500}, u"Zebus and gnus\n");
+TEST(FreeText, LinesSetRightEndBeforeTheEdgeOfThePage) {
+  for (const auto& [left, content] : {std::pair(40, ""), {200, ""}, {200, "195 490 85 24 re S"}}) {
+    SCOPED_TRACE(std::to_string(left) + content);
+    NoteSession session(0, "", {}, content);
+    session.Begin(kTypewriter, {static_cast<float>(left), 500}, u"Zebus and gnus\n");
     ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 2}));
     session.host.Type(u"Ida");
     session.host.Commit();
@@ -334,8 +334,13 @@ TEST(FreeText, LinesSetRightOnTheBarePageEndBeforeItsEdge) {
 TEST(FreeText, AnAnswerThatIsAlignedStaysInItsPlace) {
   const std::string labels = "BT /F 11 Tf 40 500 Td (Name:) Tj 170 0 Td (Date:) Tj ET",
                     box = "75 490 140 24 re S";
-  for (const auto& [content, alignment] : {std::pair(labels, 1), {labels, 2}, {box, 1}, {box, 2}}) {
-    SCOPED_TRACE(content);
+  struct Case {
+    std::string content;
+    int alignment, before = 0;  // the latter chosen before anything is typed
+  };
+  for (const auto& [content, alignment, before] :
+       {Case{labels, 1}, {labels, 2}, {box, 1}, {box, 2}, {box, 0, 2}}) {
+    SCOPED_TRACE(content + std::to_string(alignment));
     test::PdfBuilder pdf;
     const std::string font = pdf.Add("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
     pdf.AddPage(content, "/MediaBox[0 0 400 600]/Resources<</Font<</F " + font + ">>>>");
@@ -343,6 +348,7 @@ TEST(FreeText, AnAnswerThatIsAlignedStaysInItsPlace) {
     host::ScriptedHost host(*document);
     host.ChooseNoteTool(kTypewriter);
     host.Click(0, {80, 502});
+    if (before > 0) host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = before});
     host.Type(u"Ida");
     ASSERT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = alignment}));
     host.Commit();
