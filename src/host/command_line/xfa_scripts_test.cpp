@@ -57,6 +57,18 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
     return "<field name='t'" + size + "<ui><checkButton/></ui><items><text>" + value +
            "</text><text>0</text></items><bind match='global'/><value><text>0</text></value>";
   };
+  const auto rows_of = [&](const std::string& occurs, const std::string& event) {
+    return "<subform name='r' layout='tb'><occur max='-1' " + occurs + "/><field name='x'" + size + text +
+           event + "</field></subform>";
+  };
+  const std::string growing =
+      rows_of("", "<event activity='change'>" +
+                      Script("if (this.parent.index == _r.count - 1) _r.addInstance(1);") + "</event>");
+  const std::string click_x = R"({"do": "click", "field": "f[0].r[0].x[0]"})"
+                              "\n",
+                    select_all = R"({"do": "key", "name": "A", "ctrl": true})"
+                                 "\n",
+                    undo = "{\"do\": \"undo\"}\n";
   const struct {
     const char* what;
     std::string content;
@@ -107,6 +119,25 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
 )" + click_a +
            "{\"do\": \"undo\"}\n",
        {{"t[0]", "1"}, {"r[0].x[0]", "here"}, {"r[1].x[0]", "here"}}},
+      {"names that a smaller number has taken away, when it is undone",
+       "<field name='a'" + size + text + "<event activity='change'>" +
+           Script("_r.setInstances(Number(xfa.event.newText));") + "</event></field>" +
+           rows_of("min='0' initial='0'", ""),
+       {},
+       click_a + type("2") + tab + type("Ada") + tab + type("Ben") + click_a + select_all + type("1") + tab +
+           undo,
+       {{"a[0]", "2"}, {"r[0].x[0]", "Ada"}, {"r[1].x[0]", "Ben"}}},
+      {"rows that have come while others were typed, when all is redone",
+       "<field name='a'" + size + button + Script("_r.removeInstance(0);") + "</event></field>" + growing,
+       {},
+       click_x + type("Rope") + tab + type("Cup") + click_a + click_x + tab + type("Map") + tab +
+           type("Tent") + tab + "{\"do\": \"undo\", \"all\": true}\n{\"do\": \"redo\", \"all\": true}\n",
+       {{"r[0].x[0]", "Cup"}, {"r[1].x[0]", "Map"}, {"r[2].x[0]", "Tent"}}},
+      {"the next row, in which somebody goes on after an undo",
+       growing,
+       {},
+       click_x + type("Rope") + tab + undo + type("Cup"),
+       {{"r[0].x[0]", ""}, {"r[1].x[0]", "Cup"}}},
       {"a tick that leads to a PDF field",
        checked + box("1") + "<event activity='click'>" + Script("xfa.host.setFocus('b');") +
            "</event></field>",

@@ -179,6 +179,7 @@ bool FormDocument::BeginLayout() {
     return true;
   };
   form_->LayOut();
+  rows_ = ReadRows(form_->GetXfaDocument());
   if (IsStatic()) {
     counterparts_ = std::make_unique<FieldCounterparts>(*form_, provider_);
     events.on_use_changed = [this](CXFA_Node& container) { counterparts_->OnUseChanged(container); };
@@ -473,16 +474,21 @@ void FormDocument::ChangeValue(const std::function<void()>& change) {
     const base::ScopedValue changing(is_changing_value_, true);
     change();
   }
+  const std::vector<FormRow> new_rows = ReadRows(form);
+  CXFA_Node* const root = form.GetPacket(u"form");
   FormState before, after;  // of what has changed only, since undo keeps them
-  std::tie(before.rows, after.rows) = CompareRows(old_rows, ReadRows(form));
-  if (before.rows.contains(form.GetPacket(u"form"))) return;  // it was merged anew
+  std::tie(before.own_rows, after.own_rows) = CompareRows(old_rows, new_rows);
+  if (before.own_rows.contains(root)) return;  // it was merged anew
   for (const auto& [node, old_value] : old_values) {
     const CJXQ_WideString value = CXFA_FieldData(*node).GetRawValue();
     if (value == old_value) continue;
     before.values.emplace_back(node, old_value);
     after.values.emplace_back(node, value);
   }
-  if (before.rows.empty() && before.values.empty()) return;
+  if (before.own_rows.empty() && before.values.empty()) return;
+  // Rows also come and go while somebody types, or enters a field.
+  std::tie(before.rows, after.rows) = CompareRows(rows_, new_rows);
+  if (before.rows.contains(root)) before.rows = before.own_rows, after.rows = after.own_rows;
   const auto apply = [self = std::weak_ptr(self_)](const FormState& state) {
     const auto document = self.lock();  // which keeps all nodes that it ever had
     return document && (*document)->RestoreState(state);
@@ -491,11 +497,21 @@ void FormDocument::ChangeValue(const std::function<void()>& change) {
 }
 
 bool FormDocument::RestoreState(const FormState& state) {
-  const CXFA_Node* const form = form_->GetXfaDocument().GetPacket(u"form");
+  XfaDocument& document = form_->GetXfaDocument();
+  const CXFA_Node* const form = document.GetPacket(u"form");
   const auto is_there = [&](const auto& entry) { return form && entry.first->IsAtOrBelow(*form); };
   if (std::ranges::none_of(state.rows, is_there) && std::ranges::none_of(state.values, is_there))
     return false;
-  form_->GetEvents().RestoreState(state.rows, state.values);
+  // Who has gone on to the next row of a list can type on there.
+  const CXFA_Node* const lost = focus_ ? FindLostRow(state.rows, focus_->node_) : nullptr;
+  const bool is_next = lost && std::ranges::any_of(state.values, [&](const auto& value) {
+                         const CXFA_Node* part = value.first;
+                         while (part && part->GetTemplateNode() != lost->GetTemplateNode())
+                           part = part->GetParent();
+                         return part != nullptr;
+                       });
+  form_->GetEvents().RestoreState(is_next ? state.own_rows : state.rows, state.values);
+  rows_ = ReadRows(document);
   for (const auto& [node, value] : state.values) {
     if (input_ && focus_ && &focus_->node_ == node) StartInput();  // it would store the other one again
   }

@@ -143,6 +143,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   using FieldValues = std::vector<std::pair<CXFA_Node*, CJXQ_WideString>>;  // raw; groups count as fields
   struct FormState {
     FormRows rows;
+    FormRows own_rows;  // without those that had come and gone since the last change
     FieldValues values;
   };
   FieldValues ReadValues() const;
@@ -183,6 +184,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   std::optional<pdf::XfaRect> caret_;  // as last told
   bool is_showing_layout_ = false;
   bool is_changing_value_ = false;
+  std::vector<FormRow> rows_;  // as the last change that can be undone has left them
   const std::shared_ptr<FormDocument*> self_ = std::make_shared<FormDocument*>(this);  // for undo
 };
 

@@ -74,6 +74,15 @@ std::pair<FormRows, FormRows> CompareRows(const std::vector<FormRow>& before,
   return {ChangedNodes(old_nodes, new_nodes), ChangedNodes(new_nodes, old_nodes)};
 }
 
+const CXFA_Node* FindLostRow(const FormRows& rows, const CXFA_Node& node) {
+  for (const CXFA_Node* part = &node; part->GetParent(); part = part->GetParent()) {
+    const auto parent = rows.find(part->GetParent());
+    if (parent != rows.end() && IsRow(*part) && std::ranges::count(parent->second.children, part) == 0)
+      return part;
+  }
+  return nullptr;
+}
+
 void RestoreRows(XfaDocument& document, const FormRows& rows) {
   bool has_changed = false;
   for (const auto& [parent, wanted] : rows) {  // first, since rows may have moved from one to another

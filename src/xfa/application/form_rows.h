@@ -32,6 +32,8 @@ using FormRows = std::unordered_map<CXFA_Node*, RowsOfNode>;
 // Returns the nodes whose children or data have changed, as they were and as they are.
 std::pair<FormRows, FormRows> CompareRows(const std::vector<FormRow>& before,
                                           const std::vector<FormRow>& after);
+// Returns the container with the node that the form would lose if it had these rows. Null if the node stays.
+const CXFA_Node* FindLostRow(const FormRows& rows, const CXFA_Node& node);
 // Must be called within an event, so that calculations and the layout follow.
 void RestoreRows(XfaDocument& document, const FormRows& rows);
 
