@@ -69,6 +69,10 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
                     select_all = R"({"do": "key", "name": "A", "ctrl": true})"
                                  "\n",
                     undo = "{\"do\": \"undo\"}\n";
+  const std::string crew = "<field name='a'" + size + text + "<event activity='change'>" +
+                           Script("_r.setInstances(Number(xfa.event.newText));") + "</event></field>" +
+                           rows_of("min='0' initial='0'", "");
+  const std::string two_names = click_a + type("2") + tab + type("Ada") + tab + type("Ben") + click_a;
   const struct {
     const char* what;
     std::string content;
@@ -120,13 +124,15 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
            "{\"do\": \"undo\"}\n",
        {{"t[0]", "1"}, {"r[0].x[0]", "here"}, {"r[1].x[0]", "here"}}},
       {"names that a smaller number has taken away, when it is undone",
-       "<field name='a'" + size + text + "<event activity='change'>" +
-           Script("_r.setInstances(Number(xfa.event.newText));") + "</event></field>" +
-           rows_of("min='0' initial='0'", ""),
+       crew,
        {},
-       click_a + type("2") + tab + type("Ada") + tab + type("Ben") + click_a + select_all + type("1") + tab +
-           undo,
+       two_names + select_all + type("1") + tab + undo,
        {{"a[0]", "2"}, {"r[0].x[0]", "Ada"}, {"r[1].x[0]", "Ben"}}},
+      {"the same, undone before the field is left",
+       crew,
+       {},
+       two_names + select_all + type("1") + undo,
+       {{"a[0]", "2"}, {"r[1].x[0]", "Ben"}}},
       {"rows that have come while others were typed, when all is redone",
        "<field name='a'" + size + button + Script("_r.removeInstance(0);") + "</event></field>" + growing,
        {},

@@ -173,6 +173,8 @@ bool FormDocument::OfferChange(const TextInput& changed, const CJXQ_WideString& 
     events.RunEvent(node, EventType::kFull, false, nullptr);
     return false;
   }
+  XfaDocument& form = form_->GetXfaDocument();
+  if (!input_->HasChanged()) untyped_rows_ = ReadRows(form);
   Event event{.type = EventType::kChange, .target = &node, .change = change};
   event.previous_text = input_->GetText();
   event.new_text = event.full_text = new_text;
@@ -184,6 +186,9 @@ bool FormDocument::OfferChange(const TextInput& changed, const CJXQ_WideString& 
   } else {
     input_->Insert(event.change);
   }
+  // Rows that a number has taken away come back with it, and what was typed in them.
+  const FormRows rows = input_->HasChanged() ? FormRows() : CompareRows(untyped_rows_, ReadRows(form)).first;
+  if (!rows.empty()) events.RestoreState(rows, {});
   ShowInput();
   return true;
 }
