@@ -203,7 +203,7 @@ TEST(FormFiller, ANameIsTypedOnWhereAScriptDrawsTheListAnew) {
   }
 }
 
-TEST(FormFiller, WhatIsTypedAfterTabReplacesALine) {
+TEST(FormFiller, WhatIsTypedAfterTabReplacesALineOrGoesOnWithWhatAScriptHasBegun) {
   constexpr int kTab = 9;
   const struct {
     const char *what, *field;
@@ -212,11 +212,17 @@ TEST(FormFiller, WhatIsTypedAfterTabReplacesALine) {
       {"a line", "/FT/Tx/V(45)", u"7", u"745"},
       {"lines", "/FT/Tx/Ff 4096/V(45)", u"745", u"745"},
       {"a list that takes other text", "/FT/Ch/Ff 393216/Opt[(45)(46)]/V(45)", u"7", u"745"},
+      {"a line that a script begins", "/FT/Tx", u"No. 7", u"No. 7"},
+      {"lines that a script begins", "/FT/Tx/Ff 4096", u"No. 7", u"No. 7"},
   };
   for (const auto& c : kCases) {
     for (const bool by_tab : {true, false}) {
       SCOPED_TRACE(c.what);
       test::FormSession session(FormOf(c.field));
+      session.scripts[u"Fo"] = [&](const ScriptEvent&) {
+        if (session.Value(u"f150").empty())
+          session.Field(u"f150")->FormFieldSetValue(u"No. ", pdf::Notify::Yes);
+      };
       CPDFSDK_ViewPage& view = session.Open(0);
       Click(session, view.page, by_tab ? kSecond : CJXQ_PointF{11, 160});
       if (by_tab) view.OnKeyDown(kTab, pdf::kShiftKey);

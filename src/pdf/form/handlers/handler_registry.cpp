@@ -130,12 +130,15 @@ bool CPDFSDK_AnnotHandlerMgr::OnKeyDown(CPDFSDK_ViewPage& view, CPDFSDK_Annot* a
       const CJXQ_WideString text_before = next->AsWidget() ? next->AsWidget()->GetTextToEdit() : u"";
       view.GetSDKDocument().FormFillEnvSetFocusAnnot(next);
       CPDFSDK_Annot* const reached = view.IsGone() ? nullptr : view.GetFocusAnnotIfOnPage();
-      if (reached && reached == next && HoldsOneLine(*reached)) {
+      if (reached && reached == next && reached->AsWidget()) {
         // What is typed goes on behind a text that a script has written just now.
         const CJXQ_WideString text = reached->AsWidget()->GetTextToEdit();
         const int end = static_cast<int>(text.size());
-        const bool is_new = text != text_before;
-        GetHandlerByAnnot(reached)->SetSelection(*reached, is_new ? end : 0, is_new ? end : -1);
+        if (text != text_before) {
+          GetHandlerByAnnot(reached)->SetSelection(*reached, end, end);
+        } else if (HoldsOneLine(*reached)) {
+          GetHandlerByAnnot(reached)->SetSelection(*reached, 0, -1);
+        }
       }
       return true;
     }
