@@ -162,6 +162,47 @@ TEST(Closing, MayHappenInACallbackOfAField) {
   EXPECT_FALSE(document);
 }
 
+TEST(Closing, MayHappenInEachCallbackWhileAFieldIsFilledIn) {
+  for (const std::string kind : {"/FT/Tx/AA<</F<</S/JavaScript/JS(AFDate_FormatEx\\(\"yyyy\"\\))>>>>",
+                                 "/FT/Ch/Ff 131072/Opt[(ash)(elm)]", "/FT/Ch/Opt[(ash)(elm)]"}) {
+    SCOPED_TRACE(kind);
+    test::PdfBuilder pdf;
+    const std::string field =
+        pdf.Add("<</Subtype/Widget/F 4/DA(/Helv 9 Tf)/T(name)/Rect[10 300 110 320]" + kind + ">>");
+    pdf.AddPage("", "/MediaBox[0 0 400 400]/Annots[" + field + "]");
+    pdf.AddToCatalog("/AcroForm<</Fields[" + field + "]>>");
+    const std::string file = pdf.Build();
+    int most_calls = 0;
+    for (int last = 0; last <= most_calls; ++last) {  // the call in which the document closes; at first none
+      int calls = 0;
+      editors::OfficeHelpers helpers;
+      test::WrappedDocument document(file, helpers);
+      const auto call = [&](auto&&...) {
+        if (++calls == last) document.Close();
+      };
+      document.SetHostCallbacks({.on_area_changed = call,
+                                 .on_field_value_changed = call,
+                                 .set_cursor = call,
+                                 .on_caret_moved = call});
+      document.PinPage(document.GetPage(0));
+      auto& environment = dynamic_cast<CPDFDoc_Environment&>(*document.ShareFormFillEnvironment());
+      CPDFSDK_FormFillDoc& sdk = environment.EnvGetSDKDocument();
+      CPDFSDK_ViewPage& view = *sdk.GetPageViewIfAny(document.GetPage(0)->GetSdkKey());
+      constexpr CJXQ_PointF kOnField{20, 310}, kOnButton{106, 310};  // that opens a list or a calendar
+      const std::function<void()> steps[] = {
+          [&] { view.OnMouseMove(kOnField, 0); },    [&] { view.OnLButtonDown(kOnField, 0); },
+          [&] { view.OnLButtonUp(kOnField, 0); },    [&] { view.OnChar(U'e', 0); },
+          [&] { view.OnLButtonDown(kOnButton, 0); }, [&] { view.OnLButtonUp(kOnButton, 0); },
+          [&] { view.OnLButtonDown(kOnButton, 0); }, [&] { sdk.KillFocusAnnot(); }};
+      for (const auto& step : steps) {
+        if (document.IsOpen()) step();
+      }
+      most_calls = std::max(most_calls, calls);
+    }
+    EXPECT_GT(most_calls, 20);
+  }
+}
+
 // An application takes its undo stack back when it ends, whoever has closed the document.
 TEST(Closing, LeavesAFormWithoutDocument) {
   editors::OfficeHelpers helpers;

@@ -62,6 +62,7 @@ CPDFSDK_ViewPage::~CPDFSDK_ViewPage() = default;
 CPDFDoc_Environment& CPDFSDK_ViewPage::GetEnvironment() const { return document_.GetEnvironment(); }
 
 int CPDFSDK_ViewPage::PageViewGetPageIndex() const {
+  if (IsGone()) return -1;
   if (const auto* const xfa_page = dynamic_cast<const CPDFXFA_Page*>(page)) return xfa_page->GetPageIndex();
   const CJXQPDF_Page* const pdf_page = PageViewGetPDFPage();
   if (!pdf_page || !pdf_page->GetDict()) return -1;

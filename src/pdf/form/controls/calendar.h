@@ -37,7 +37,6 @@ class CPWL_Calendar final : public CPWL_Wnd {
 
  protected:
   void CreateChildren(const CPWL_CreateParams& params) override;
-  void OnDestroy() override { year_list_ = month_list_ = nullptr; }
   void RepositionChildren() override;
   void Draw(pdf::Canvas& canvas) override;
 

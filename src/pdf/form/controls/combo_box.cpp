@@ -113,13 +113,6 @@ void CPWL_ComboBox::CreateChildren(const CPWL_CreateParams& params) {
   list_ = AddChild(std::make_unique<CPWL_CBListBox>(), list);
 }
 
-void CPWL_ComboBox::OnDestroy() {
-  edit_ = nullptr;
-  button_ = nullptr;
-  list_ = nullptr;
-  open_ = false;
-}
-
 void CPWL_ComboBox::SetFillerNotify(IPWL_Filler_Notify* filler) {
   filler_ = filler;
   edit_->SetFillerNotify(filler);

@@ -46,7 +46,6 @@ class CPWL_ComboBox final : public CPWL_Wnd {
  protected:
   void OnCreate(CPWL_CreateParams& params) override;
   void CreateChildren(const CPWL_CreateParams& params) override;
-  void OnDestroy() override;
   void RepositionChildren() override;
 
  private:

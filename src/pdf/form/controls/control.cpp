@@ -59,12 +59,8 @@ void CPWL_Wnd::Destroy(bool kill_focus) {
   created_ = false;
   router()->Forget(*this);
   scroll_bar_ = nullptr;
-  while (!children_.empty()) {
-    std::unique_ptr<CPWL_Wnd> child = std::move(children_.back());
-    children_.pop_back();
-    child->Destroy();
-    pdf::EventScope::Release(std::move(child));
-  }
+  // They stay where they are: one of them may be at work, and its parent with it.
+  for (size_t i = children_.size(); i-- > 0;) children_[i]->Destroy();
 }
 
 void CPWL_Wnd::SetVisible(bool visible) {

@@ -54,12 +54,6 @@ void CPWL_DateEdit::CreateChildren(const CPWL_CreateParams& params) {
   calendar_ = AddChild(std::make_unique<CPWL_Calendar>(), calendar);
 }
 
-void CPWL_DateEdit::OnDestroy() {
-  open_ = false;
-  button_ = nullptr;
-  calendar_ = nullptr;
-}
-
 void CPWL_DateEdit::RepositionChildren() {
   constexpr float kButtonWidth = 15;
   CJXQ_FloatRect button = GetClientRect();

@@ -25,7 +25,6 @@ class CPWL_DateEdit final : public CPWL_Wnd {
 
  protected:
   void CreateChildren(const CPWL_CreateParams& params) override;
-  void OnDestroy() override;
   void RepositionChildren() override;
   void Draw(pdf::Canvas& canvas) override;
 

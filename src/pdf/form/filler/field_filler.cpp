@@ -156,7 +156,7 @@ void CFFL_FormFiller::OnDrawInactive(CPDFSDK_ViewPage&, CJXQ_RenderDevice& devic
 // Empty if it would leave the page.
 CJXQ_FloatRect CFFL_FormFiller::GetFocusRect(CPDFSDK_ViewPage& view) const {
   const CPWL_Wnd* const window = FindWindow(&view);
-  const CJXQPDF_Page* const page = view.PageViewGetPDFPage();
+  const CJXQPDF_Page* const page = view.IsGone() ? nullptr : view.PageViewGetPDFPage();
   if (!window || !page) return {};
   const CJXQ_FloatRect rect = WindowToPageRect(window->GetFocusRect());
   return page->GetBBox().ContainsRect(rect) ? rect : CJXQ_FloatRect();

@@ -183,7 +183,7 @@ pdf::PopupPlace CFFL_IFormFiller::PlacePopup(const pdf::AttachedWidget& attached
   constexpr float kUsualHeight = 140;
   const CPDFSDK_Widget& widget = *attached.widget;
   const CJXQ_FloatRect rect = widget.GetRect();
-  const CJXQPDF_Page* const pdf_page = widget.SDKAnnotGetPDFPage();
+  const CJXQPDF_Page* const pdf_page = widget.IsGone() ? nullptr : widget.SDKAnnotGetPDFPage();
   const CJXQ_FloatRect page = pdf_page ? pdf_page->GetBBox() : rect;
   float below = rect.bottom - page.bottom, above = page.top - rect.top;
   switch (widget.GetRotate()) {
