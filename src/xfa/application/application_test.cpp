@@ -11,6 +11,7 @@
 #include "pdf/form/model/form_field.h"
 #include "pdf/form/model/interactive_form.h"
 #include "pdf/form/widgets/sdk_form.h"
+#include "pdf/interaction/event_scope.h"
 #include "pdf/page/form.h"
 #include "pdf/render/page/render_options.h"
 #include "pdf/sdk/environment.h"
@@ -268,9 +269,15 @@ struct MixedForm {
       void Repaint(CPDFXFA_Page&, const CJXQ_FloatRect& area) override {
         repainted.push_back(area.Normalized());
       }
+      void ShowCaret(CPDFXFA_Page&, bool, const CJXQ_FloatRect&) override { on_call(); }
+      std::u16string GetClipboardText() override {
+        on_call();
+        return u"pasted";
+      }
       int Alert(std::u16string_view, std::u16string_view, pdf::MessageButtons, pdf::MessageIcon) override {
         return ++alerts;
       }
+      std::function<void()> on_call = [] {};  // of the two above
       bool was_asked_for_scripts = false;
       std::vector<CJXQ_FloatRect> repainted;  // y grows downwards
       int alerts = 0;
@@ -455,6 +462,29 @@ struct Window {
   MixedForm form;
   pdf::PageLoad page;
 };
+
+TEST(FormDocument, MayBeClosedInACallbackWhileAFieldIsFilledIn) {
+  for (const std::string kind : {"textEdit", "choiceList"}) {
+    SCOPED_TRACE(kind);
+    int most_calls = 0;
+    for (int last = 0; last <= most_calls; ++last) {  // the call in which the document closes; at first none
+      Window window("<field name='a' w='100pt' h='20pt'><ui><" + kind + "/></ui></field>");
+      int calls = 0;
+      window.form.helpers.host.on_call = [&] {
+        if (++calls == last) window.form.document->Close();
+      };
+      const pdf::EventScope scope;
+      xfa::FormDocument& document = window.form.Form();
+      xfa::FormWidget& field = *document.FindFieldWidget(window.Find(u"a"));
+      window.form.Environment().FocusXfaWidget(&field);
+      document.OnChar(field, U'x', 0);
+      constexpr unsigned kCtrl = 0x1;  // of XFA's events
+      for (const int key : {'V', 'A', 'X'}) document.OnKey(field, key, kCtrl, /*down=*/true);
+      most_calls = std::max(most_calls, calls);
+    }
+    EXPECT_GT(most_calls, 5);
+  }
+}
 
 TEST(FormPage, ShowsItsTextsBesideFieldsThatCanBeFilledIn) {
   Window window(

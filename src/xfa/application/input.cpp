@@ -123,7 +123,7 @@ void FormDocument::ShowInput() {
       shown->to_page.TransformRect(CJXQ_FloatRect{caret.x, caret.Right(), caret.y, caret.Bottom()});
   const pdf::XfaRect rect{.x = box.left, .y = box.bottom, .width = box.Width(), .height = box.Height()};
   if (std::exchange(caret_, rect) != rect) provider_.ShowCaret(*focus_, true, rect);
-  provider_.RepaintWidget(*focus_);
+  if (focus_) provider_.RepaintWidget(*focus_);  // the application may have closed the document
 }
 
 // ---- The keyboard ----
@@ -210,6 +210,7 @@ bool FormDocument::OnChar(IXFA_Widget& widget, char32_t character, unsigned keys
   }
   if (!input_) {
     StartInput();
+    if (!input_) return true;
     if (kind == kChoiceList) input_->SelectAll();
   }
   if (character == pdf::key::kEnter && !input_->HasLines()) {
@@ -271,23 +272,25 @@ bool FormDocument::OnKey(IXFA_Widget& widget, int key, unsigned keys, bool down)
 }
 
 // ---- Commands of the menu and the keyboard ----
+// The application may close the document whenever it is asked for something. Nothing is typed any longer
+// then.
 
 unsigned FormDocument::GetMenuItems(const FormWidget& widget) const {
   if (!TakesText(KindOf(widget.node_))) return 0;
-  const bool is_typing = &widget == focus_ && input_;
-  const bool has_selection = is_typing && input_->GetAnchor() != input_->GetCaret();
+  const std::shared_ptr<TextInput> input = &widget == focus_ ? input_ : nullptr;
+  const bool has_selection = input && input->GetAnchor() != input->GetCaret();
   unsigned items =
       has_selection && KindOf(widget.node_) != kPasswordEdit ? pdf::kMenuCut | pdf::kMenuCopy : 0;
   if (MayEdit(widget.node_) && !provider_.GetClipboardText().empty()) items |= pdf::kMenuPaste;
-  if (is_typing && !input_->GetText().empty()) items |= pdf::kMenuSelectAll;
-  if (is_typing && input_->CanUndo()) items |= pdf::kMenuUndo;
-  if (is_typing && input_->CanRedo()) items |= pdf::kMenuRedo;
+  if (input && !input->GetText().empty()) items |= pdf::kMenuSelectAll;
+  if (input && input->CanUndo()) items |= pdf::kMenuUndo;
+  if (input && input->CanRedo()) items |= pdf::kMenuRedo;
   return items;
 }
 
 bool FormDocument::RunCommand(unsigned menu_item) {
-  if (!input_) StartInput();
-  if (!input_ || (GetMenuItems(*focus_) & menu_item) == 0) return false;
+  if (!input_ && focus_) StartInput();
+  if (!input_ || (GetMenuItems(*focus_) & menu_item) == 0 || !input_) return false;
   if (menu_item == pdf::kMenuUndo) return UndoInput();
   if (menu_item == pdf::kMenuRedo) return RedoInput();
   if (menu_item == pdf::kMenuSelectAll) {
@@ -298,6 +301,7 @@ bool FormDocument::RunCommand(unsigned menu_item) {
   TextInput changed = *input_;
   if (menu_item == pdf::kMenuPaste) {
     CJXQ_WideString text(provider_.GetClipboardText());
+    if (!input_) return false;
     std::erase(text, u'\r');
     if (!input_->HasLines()) std::ranges::replace(text, u'\n', u' ');
     const size_t room = static_cast<size_t>(CountRoom(focus_->node_));
@@ -307,7 +311,7 @@ bool FormDocument::RunCommand(unsigned menu_item) {
   }
   // What no clipboard takes would be lost.
   const bool is_taken = provider_.SetClipboardText(input_->GetSelectedText());
-  if (menu_item == pdf::kMenuCopy || !is_taken) return true;
+  if (menu_item == pdf::kMenuCopy || !is_taken || !input_) return true;
   changed.Insert({});
   return ChangeInput(changed, {});
 }
