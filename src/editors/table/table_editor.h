@@ -219,6 +219,8 @@ class CJXQPDF_TableEditor final : public IJXQPDF_EditorBase {
 
   // Begins a text in a part of the cell that belongs to the column of `model`.
   bool PlaceCaretInField(Table& table, Cell& cell, const Cell& model);
+  // Begins to type in a cell that has no words yet, in its empty text or, with null, in a new one.
+  bool PlaceCaretInNewText(Table& table, Cell& cell, CJXQ_PointF point, HandlePtr text);
 
   std::shared_ptr<Table> CopyTable(Table& source, bool selected_only);
   // Copies the contents of `source` into a cell of a copied table. They are not in the registry, and lie on

@@ -325,17 +325,21 @@ bool CJXQPDF_TableEditor::PlaceCaretInTable(Handle* handle, CJXQ_PointF point) {
     return true;
   }
 
-  const std::optional<CJXQPVT_WordProps> style = GetNeighbourTextStyle(*table, *cell);
-  if (!spare) spare = CreateCellText(*table, *cell, point, style ? &*style : nullptr);
-  if (!spare || !GetTextEditor(spare.get())->SelectHandle(spare.get(), true)) return false;
+  return PlaceCaretInNewText(*table, *cell, point, std::move(spare));
+}
+
+bool CJXQPDF_TableEditor::PlaceCaretInNewText(Table& table, Cell& cell, CJXQ_PointF point, HandlePtr text) {
+  const std::optional<CJXQPVT_WordProps> style = GetNeighbourTextStyle(table, cell);
+  if (!text) text = CreateCellText(table, cell, point, style ? &*style : nullptr);
+  if (!text || !GetTextEditor(text.get())->SelectHandle(text.get(), true)) return false;
   if (style) {
-    CJXQPDF_PageSectionEdit& section = *SectionOf(*spare);
+    CJXQPDF_PageSectionEdit& section = *SectionOf(*text);
     section.SetWordProps(*style);
     section.GetEdit().SetFontSize(style->font_size);
   }
-  SelectHandle(table, true);
-  if (cell->CountLiveContentObjects() == 1) PlaceCellContent(*cell, cell->GetContentRect(), Undoable::No);
-  NotifyChanged(spare.get());
+  SelectHandle(&table, true);
+  if (cell.CountLiveContentObjects() == 1) PlaceCellContent(cell, cell.GetContentRect(), Undoable::No);
+  NotifyChanged(text.get());
   return true;
 }
 
@@ -379,9 +383,10 @@ bool CJXQPDF_TableEditor::OnArrowKey(Handle* content, int key, pdf::EventFlags f
   const Cell::Handles contents = cell->GetContents();
   const auto found =
       std::ranges::find_if(contents, [](const HandlePtr& other) { return other->IsTextHandle(); });
-  const HandlePtr text =
-      found != contents.end() ? *found : CreateCellText(*table, *cell, cell->GetInnerRect().Center());
-  if (!text || !GetTextEditor(text.get())->SelectHandle(text.get(), true)) return false;
+  const HandlePtr text = found != contents.end() ? *found : nullptr;
+  if (!text || text->IsEmpty())
+    return PlaceCaretInNewText(*table, *cell, cell->GetInnerRect().Center(), text);
+  if (!GetTextEditor(text.get())->SelectHandle(text.get(), true)) return false;
   NotifyChanged(text.get());
   return true;
 }

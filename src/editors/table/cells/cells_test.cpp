@@ -165,23 +165,26 @@ TEST(TableCells, ACellThatWasTooNarrowForItsPaddingsGrowsAroundItsText) {
   EXPECT_TRUE(cell->GetRect().ContainsRect(cell->GetContentBounds()));
 }
 
-TEST(TableCells, AClickIntoAnEmptyCellStartsATextInTheStyleOfItsRow) {
-  test::TableSession session(kTexts);
-  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
-  const CJXQ_FloatRect cell = session.table().CellRect(1, 1, /*whole=*/true);
-  session.Click(cell.Center());
-  session.manager().OnText(&session.view, u"E");
-  EXPECT_EQ(session.TextAt(1, 1), "E|");
-  const auto text = session.table().CellAt(1, 1)->GetContents().at(0);
-  std::vector<CJXQPVT_Word> words;
-  session.editor.GetContentText(*text, &words);
-  EXPECT_EQ(words.at(0).props.font_size, 10);
-  EXPECT_EQ(words.at(0).props.baseline_offset, 0);
-  // Arrows lead on at the end of a text.
-  session.manager().OnKeyDown(&session.view, pdf::key::kRight, 0);
-  EXPECT_EQ(session.manager().GetFocusHandle(), session.table().CellAt(1, 2)->GetContents().at(0).get());
-  session.manager().OnKeyDown(&session.view, pdf::key::kUp, 0);
-  EXPECT_EQ(session.manager().GetFocusHandle(), session.table().CellAt(0, 2)->GetContents().at(0).get());
+TEST(TableCells, TextInAnEmptyCellHasTheStyleOfItsRowHoweverOneGetsThere) {
+  for (const bool by_arrow : {false, true}) {
+    SCOPED_TRACE(by_arrow);
+    test::TableSession session(kTexts);
+    session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+    session.Click(session.table().CellRect(1, by_arrow ? 0 : 1, /*whole=*/true).Center());
+    if (by_arrow) session.manager().OnKeyDown(&session.view, pdf::key::kRight, 0);
+    session.manager().OnText(&session.view, u"E");
+    EXPECT_EQ(session.TextAt(1, 1), "E|");
+    const auto text = session.table().CellAt(1, 1)->GetContents().at(0);
+    std::vector<CJXQPVT_Word> words;
+    session.editor.GetContentText(*text, &words);
+    EXPECT_EQ(words.at(0).props.font_size, 10);
+    EXPECT_EQ(words.at(0).props.baseline_offset, 0);
+    // Arrows lead on at the end of a text.
+    session.manager().OnKeyDown(&session.view, pdf::key::kRight, 0);
+    EXPECT_EQ(session.manager().GetFocusHandle(), session.table().CellAt(1, 2)->GetContents().at(0).get());
+    session.manager().OnKeyDown(&session.view, pdf::key::kUp, 0);
+    EXPECT_EQ(session.manager().GetFocusHandle(), session.table().CellAt(0, 2)->GetContents().at(0).get());
+  }
 }
 
 // Spreadsheets paint one below each cell.
