@@ -148,14 +148,20 @@ bool MayBeDecimalSign(char16_t sign, std::u16string_view number) {
 
 std::vector<Amount> FindAmounts(std::u16string_view text) {
   std::vector<Amount> amounts;
+  bool is_below_others = false;
   while (!text.empty()) {
     const std::u16string_view line = text.substr(0, text.find_first_of(u"\r\n"));
     text.remove_prefix(std::min(line.size() + 1, text.size()));
     if (std::optional<Amount> amount = ReadAmount(line)) {
+      const bool is_in_brackets = line.find(u'(') < line.find_first_of(kDigits);
+      if (is_in_brackets && is_below_others) continue;
+      is_below_others = !is_in_brackets;
       amounts.push_back(std::move(*amount));
       continue;
     }
-    for (std::u16string& word : SplitWords(WithPlainSigns(line))) {
+    std::vector<std::u16string> words = SplitWords(WithPlainSigns(line));
+    is_below_others = is_below_others || !words.empty();
+    for (std::u16string& word : words) {
       if (FindNumber(word)) amounts.push_back({.number = std::move(word)});
     }
   }

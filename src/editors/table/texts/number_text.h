@@ -16,7 +16,8 @@ struct Amount {
   bool is_money = false;
 };
 // Returns the amounts in the lines of a text. Where one stands alone in its line, its sign may be anywhere,
-// and brackets are a minus, too: "-$500", "- 500 €", "500.00-", "($ 500)". In "25 (2)" they hold a note.
+// and brackets are a minus, too: "-$500", "- 500 €", "500.00-", "($ 500)". Behind or below something else
+// they hold a remark: "25 (2)", "VAT" above "(19 %)".
 std::vector<Amount> FindAmounts(std::u16string_view text);
 // Returns the comma or the point. Amounts that make sense in one way only, such as "45,50" or "0.375", tell
 // it for those beside them. If none does, "1.234" has a fraction, but money has no three decimals.
