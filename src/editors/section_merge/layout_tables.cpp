@@ -218,31 +218,30 @@ float ThinnestBar(const CJXQPDF_PathObject& path) {
   return thinnest;
 }
 
-// Borders and grounds of cells have no opacity: they get the colour that is seen on what lies below the
-// table.
-int SeenOn(pdf::Rgb8 ground, int color, float alpha) {
+// Borders and grounds of cells have no opacity: they get the colour that is seen on what lies below them.
+int SeenOn(int ground, int color, float alpha) {
   int seen = 0;
   for (const int shift : {16, 8, 0}) {
-    const int below = static_cast<int>(ground.AsRgbWord() >> shift & 0xFF), above = color >> shift & 0xFF;
+    const int below = ground >> shift & 0xFF, above = color >> shift & 0xFF;
     seen |= (below + base::RoundToInt(alpha * static_cast<float>(above - below))) << shift;
   }
   return seen;
 }
 
-pdf::Rgb8 GroundUnder(const Element& table) {
-  const layout::CJXQDFLR_RecognizeContext& context = table.GetRecognizeContext();
+int GroundUnder(const LrTableDataCell& cell, const layout::CJXQDFLR_RecognizeContext& context) {
   const CJXQ_Matrix to_page = context.GetDisplayMatrix().InverseOrIdentity();
-  return pdf::GroundUnder(to_page.TransformRect(table.GetBBox().ToFloatRect()), context.page);
+  return static_cast<int>(pdf::GroundUnder(to_page.TransformRect(cell.rect), context.page).AsRgbWord());
 }
 
 // Many programs draw all rules as one path of thin bars, black and nearly transparent.
-void MatchBars(LrTable& table, pdf::Rgb8 ground) {
+void MatchBars(LrTable& table, const layout::CJXQDFLR_RecognizeContext& context) {
   if (table.ruling_objects.size() != 1 || !table.ruling_objects[0]->IsPath()) return;
   const auto& path = static_cast<const CJXQPDF_PathObject&>(*table.ruling_objects[0]);
   if (!path.IsFilled() || path.stroke) return;
   const float thinnest = ThinnestBar(path), alpha = path.general_state.GetFillAlpha();
   for (auto& row : table.rows) {
     for (LrTableDataCell& cell : row) {
+      const int ground = alpha == 1 || cell.background != -1 ? cell.background : GroundUnder(cell, context);
       for (const base::Side side : base::kSides) {
         TableBorderSide& border = cell.sides[side];
         border.width = std::min(border.width, thinnest);
@@ -340,13 +339,13 @@ LrTable ReadTable(const Element& element) {
     }
   });
   for (auto& row : table.rows) std::ranges::for_each(row, TakeStripsAsGround);
-  const pdf::Rgb8 ground = GroundUnder(element);
+  const layout::CJXQDFLR_RecognizeContext& context = element.GetRecognizeContext();
   for (size_t i = 0; i < places.size(); ++i) {
-    int& background = table.rows[places[i].first][places[i].second].background;
-    if (opacities[i] < 1) background = SeenOn(ground, background, opacities[i]);
+    LrTableDataCell& cell = table.rows[places[i].first][places[i].second];
+    if (opacities[i] < 1) cell.background = SeenOn(GroundUnder(cell, context), cell.background, opacities[i]);
   }
   TakeLookOfUpperRules(table, rules);
-  MatchBars(table, ground);
+  MatchBars(table, context);
   AddEmptyRows(table);
   return table;
 }

@@ -440,15 +440,19 @@ TEST(WholeTables, RulesThatAreOnePathStayThinAndFaint) {
   std::string rules = "/Faint gs ";
   for (const int y : {700, 680, 660, 640}) rules += "50 " + std::to_string(y) + " 200 .5 re ";
   for (const int x : {50, 150, 250}) rules += std::to_string(x) + " 640 .5 60.5 re ";
-  TableSession session(
-      TableSession::Drawn::Here,
-      "q " + rules +
-          "f Q BT /F1 10 Tf 55 687 Td (Name) Tj 100 0 Td (Sum) Tj -100 -20 Td (Zebu) Tj 100 0 "
-          "Td (123) Tj -100 -20 Td (Gnu) Tj 100 0 Td (45) Tj ET");
-  for (const base::Side side : base::kSides) {
-    const TableBorderSide& border = session.table().grid.At(1, 0).sides[side];
-    EXPECT_EQ(border.width, 0.5f);
-    EXPECT_EQ(border.color, 0xCCCCCC);
+  // On white paper, and on a white panel that is a little smaller, on a dark page.
+  for (const std::string paper : {"", "0 0 .4 rg 0 0 2000 2000 re f 1 g 54 644 192 52 re f 0 g "}) {
+    SCOPED_TRACE(paper);
+    TableSession session(
+        TableSession::Drawn::Here,
+        paper + "q " + rules +
+            "f Q BT /F1 10 Tf 55 687 Td (Name) Tj 100 0 Td (Sum) Tj -100 -20 Td (Zebu) Tj 100 0 "
+            "Td (123) Tj -100 -20 Td (Gnu) Tj 100 0 Td (45) Tj ET");
+    for (const base::Side side : base::kSides) {
+      const TableBorderSide& border = session.table().grid.At(1, 0).sides[side];
+      EXPECT_EQ(border.width, 0.5f);
+      EXPECT_EQ(border.color, 0xCCCCCC);
+    }
   }
 }
 

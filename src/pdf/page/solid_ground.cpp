@@ -8,14 +8,12 @@
 namespace pdf {
 
 Rgb8 GroundUnder(const CJXQ_FloatRect& box, const CJXQPDF_PageObjects& page) {
-  const auto holds_box = [&](CJXQ_FloatRect rect) {
-    rect.Inflate(1, 1);
-    return rect.ContainsRect(box);
-  };
+  constexpr float kMost = 0.5f;
   for (const auto& object : page.GetObjects() | std::views::reverse) {
-    if (!holds_box(object->GetPaintedBox()) ||
-        (!object->clip_path.IsNull() && !holds_box(object->clip_path.GetClipBox())))
-      continue;
+    if (object->IsText()) continue;
+    CJXQ_FloatRect common = object->GetPaintedBox().Intersected(box);
+    if (!object->clip_path.IsNull()) common.Intersect(object->clip_path.GetClipBox());
+    if (common.Width() * common.Height() <= kMost * box.Width() * box.Height()) continue;
     if (object->IsImage() || object->IsShading()) break;  // of many colours
     const CJXQPDF_PathObject* const path = object->AsPath();
     if (!path || !path->IsFilled() || path->general_state.GetFillAlpha() < 1 || path->color_state.IsNull() ||

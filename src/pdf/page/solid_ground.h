@@ -7,8 +7,8 @@
 
 namespace pdf {
 
-// Returns the colour that a box stands on: that of the topmost solid shape around it. Without one, or above a
-// picture or gradient, that is the white of the paper.
+// Returns the colour that most of a box stands on: that of the topmost solid shape there. Without one, or
+// above a picture or gradient, that is the white of the paper.
 Rgb8 GroundUnder(const CJXQ_FloatRect& box, const CJXQPDF_PageObjects& page);
 
 // Returns the one of the two that is easier to read there.

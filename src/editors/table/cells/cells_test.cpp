@@ -242,7 +242,9 @@ TEST(TableCells, WhatIsTypedBelowADarkHeadIsSeen) {
     uint32_t color;
   } cases[] = {{"", "", 0xFF000000},
                {"", "0 0 .2 rg 50 640 200 30 re f ", 0xFFFFFFFF},
-               {"0 .1 .2 rg 0 0 2000 2000 re f ", "", 0xFFFFFFFF}};
+               {"0 .1 .2 rg 0 0 2000 2000 re f ", "", 0xFFFFFFFF},
+               // On a white panel that ends within the table.
+               {"0 .1 .2 rg 0 0 2000 2000 re f 1 g 54 645 192 50 re f ", "", 0xFF000000}};
   for (const auto& c : cases) {
     SCOPED_TRACE(std::string(c.paper) + c.ground);
     test::TableSession session(test::TableSession::Drawn::Here,
