@@ -230,7 +230,8 @@ int SeenOn(int ground, int color, float alpha) {
 
 int GroundUnder(const LrTableDataCell& cell, const layout::CJXQDFLR_RecognizeContext& context) {
   const CJXQ_Matrix to_page = context.GetDisplayMatrix().InverseOrIdentity();
-  return static_cast<int>(pdf::GroundUnder(to_page.TransformRect(cell.rect), context.page).AsRgbWord());
+  const auto ground = pdf::GroundUnder(to_page.TransformRect(cell.rect), context.page);
+  return static_cast<int>(ground.value_or(pdf::kOpaqueWhite));
 }
 
 // Many programs draw all rules as one path of thin bars, black and nearly transparent.

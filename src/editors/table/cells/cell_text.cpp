@@ -208,12 +208,22 @@ std::optional<CJXQPVT_WordProps> CJXQPDF_TableEditor::GetTextStyle(const Cell& c
   return {};
 }
 
-// The white letters of a dark head would not be seen in the light cells below it.
+// The white letters of a dark head, or of badges, would not be seen in the light cells below them.
 static std::optional<CJXQPVT_WordProps> SeenIn(const CJXQPDF_TableEditHandle& table,
                                                const CJXQPDF_TableDataCell& cell, const TableCellPtr& model,
                                                std::optional<CJXQPVT_WordProps> style) {
   constexpr int kLeastContrast = 50;  // of 255
-  if (!style || model->background == cell.background) return style;
+  if (!style) return style;
+  if (model->background == cell.background) {
+    CJXQ_FloatRect letters;
+    for (const auto& content : model->GetContents()) {
+      if (content->IsTextHandle()) letters.UnionNonEmpty(content->GetBoundingRect(/*with_owner=*/false));
+    }
+    const CJXQPDF_Page& page = *table.GetPDFPage();
+    const bool has_badge = pdf::GroundUnder(letters, page) != pdf::GroundUnder(cell.GetRect(), page);
+    // What is drawn in this cell may be a badge, too.
+    if (!has_badge || cell.HasDrawings()) return style;
+  }
   const pdf::Argb ground = table.GroundOf(cell);
   if (std::abs(pdf::GrayOf(style->fill_color) - pdf::GrayOf(ground)) < kLeastContrast)
     style->fill_color = pdf::BlackOrWhiteOn(ground);

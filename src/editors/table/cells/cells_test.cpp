@@ -236,19 +236,25 @@ TEST(TableCells, WhatIsTypedBesideABoxToTickIsRead) {
   EXPECT_NEAR(words[0].props.font_size, 10, 0.1);  // as the words, not as the box
 }
 
-TEST(TableCells, WhatIsTypedBelowADarkHeadIsSeen) {
+TEST(TableCells, WhatIsTypedBelowWhiteLettersIsSeen) {
+  const std::string head = "0 0 .3 rg 50 670 200 30 re f ", dark_page = "0 .1 .2 rg 0 0 2000 2000 re f ",
+                    badge = "0 0 .3 rg 152 676 40 16 re f ",
+                    dark_picture = "q 300 0 0 200 0 550 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 10> EI Q ";
   const struct {
-    const char *paper, *ground;  // the latter of the cells below the head
+    std::string grounds;
     uint32_t color;
-  } cases[] = {{"", "", 0xFF000000},
-               {"", "0 0 .2 rg 50 640 200 30 re f ", 0xFFFFFFFF},
-               {"0 .1 .2 rg 0 0 2000 2000 re f ", "", 0xFFFFFFFF},
+  } cases[] = {{head, 0xFF000000},
+               {head + "0 0 .2 rg 50 640 200 30 re f ", 0xFFFFFFFF},
+               {dark_page + head, 0xFFFFFFFF},
                // On a white panel that ends within the table.
-               {"0 .1 .2 rg 0 0 2000 2000 re f 1 g 54 645 192 50 re f ", "", 0xFF000000}};
+               {dark_page + "1 g 54 645 192 50 re f " + head, 0xFF000000},
+               {badge, 0xFF000000},
+               {badge + "152 646 40 16 re f ", 0xFFFFFFFF},
+               {dark_picture + badge, 0xFFFFFFFF}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(std::string(c.paper) + c.ground);
+    SCOPED_TRACE(c.grounds);
     test::TableSession session(test::TableSession::Drawn::Here,
-                               std::string(c.paper) + "0 0 .3 rg 50 670 200 30 re f " + c.ground +
+                               c.grounds +
                                    "50 670 100 30 re S 150 670 100 30 re S 50 640 100 30 re S 150 640 100 30 "
                                    "re S 1 g BT /F1 10 Tf 55 "
                                    "680 Td (Fruit) Tj 100 0 Td (Colour) Tj ET");
@@ -256,10 +262,11 @@ TEST(TableCells, WhatIsTypedBelowADarkHeadIsSeen) {
     session.Click({200, 655});
     session.manager().OnText(&session.view, u"brown");
     const TableCellPtr cell = session.table().CellAt(1, 1);
-    ASSERT_TRUE(cell && cell->GetContents().size() == 1);
+    ASSERT_TRUE(cell && !cell->GetContents().empty());
     std::vector<CJXQPVT_Word> words;
-    session.editor.GetContentText(*cell->GetContents()[0], &words);
-    EXPECT_EQ(words.at(0).props.fill_color, c.color);
+    session.editor.GetContentText(*cell->GetContents().back(), &words);
+    ASSERT_FALSE(words.empty());
+    EXPECT_EQ(words[0].props.fill_color, c.color);
   }
 }
 

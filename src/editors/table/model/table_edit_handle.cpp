@@ -443,9 +443,19 @@ CJXQ_FloatRect CJXQPDF_TableEditHandle::CellContentRect(int row, int column) con
 }
 
 pdf::Argb CJXQPDF_TableEditHandle::GroundOf(const Cell& cell) const {
-  const uint32_t color = cell.background >= 0 ? static_cast<uint32_t>(cell.background)
-                                              : pdf::GroundUnder(cell.GetRect(), *GetPDFPage()).AsRgbWord();
-  return pdf::kOpaqueBlack | color;
+  if (cell.background >= 0) return pdf::kOpaqueBlack | static_cast<pdf::Argb>(cell.background);
+  const CJXQPDF_Page& pdf_page = *GetPDFPage();
+  if (const auto ground = pdf::GroundUnder(cell.GetRect(), pdf_page)) return *ground;
+  const CJXQ_FloatRect table = GetObjectRect();
+  for (const auto& object : pdf_page.GetObjects()) {
+    const CJXQ_FloatRect& box = object->GetPaintedBox();
+    if (!object->IsText() || !object->color_state || !table.ContainsRect(box) ||
+        pdf::GroundUnder(box, pdf_page))
+      continue;
+    const std::optional<pdf::Rgb8> letters = object->color_state->fill_color.GetRGB();
+    if (letters) return pdf::BlackOrWhiteOn(letters->AsRgbWord());
+  }
+  return pdf::kOpaqueWhite;
 }
 
 std::set<int> CJXQPDF_TableEditHandle::SelectedColumnStarts() const {

@@ -101,7 +101,8 @@ class CJXQPDF_TableEditHandle final : public CJXQPDF_EditHandle {
   float RowHeight(int row) const { return RowRect(row, false).Height(); }
   CJXQ_FloatRect CellContentRect(int row, int column) const;  // the bounding box of its contents
   CJXQ_FloatRect SquareRect(int row, int column) const { return grid.GetRect(row, column); }
-  // Returns the colour behind its contents: its own, or that of what the table stands on.
+  // Returns the colour behind its contents: its own, or that of what the table stands on. A picture or
+  // gradient counts as black if the letters on it are light, and else as white.
   pdf::Argb GroundOf(const Cell& cell) const;
   // Returns the lowest position of the contents of all cells that end in this row.
   float RowContentBottom(int row) const;
