@@ -59,12 +59,12 @@ CJXQPDF_EditHandle* FindRulingAround(const CJXQPDF_EditManager& manager,
   return table == tables.end() ? nullptr : *table;
 }
 
-// Whether a path fills a rectangle of the page as far as its corners, which may be round.
-bool FillsRect(const CJXQPDF_PathObject& path, const CJXQ_Matrix& form_to_page, CJXQ_FloatRect rect) {
-  constexpr float kCorner = 0.125f;  // of the sides
+// Whether a path fills a rectangle of the page but for its corners, which are this share of its sides.
+bool FillsRect(const CJXQPDF_PathObject& path, const CJXQ_Matrix& form_to_page, CJXQ_FloatRect rect,
+               float corner) {
   if (!path.IsFilled()) return false;
   const CJXQ_Matrix to_page = path.matrix * form_to_page;
-  rect.Inflate(-kCorner * rect.Width(), -kCorner * rect.Height());
+  rect.Inflate(-corner * rect.Width(), -corner * rect.Height());
   const auto fills = [&](float x, float y) {
     return path.path.PointInFill({x, y}, path.fill_rule, &to_page);
   };
@@ -77,15 +77,20 @@ bool FillsRect(const CJXQPDF_PathObject& path, const CJXQ_Matrix& form_to_page, 
 bool IsGroundOfCell(const std::vector<CJXQPDF_EditHandle*>& tables, const CJXQPDF_EditHandle& handle,
                     const CJXQ_FloatRect& box, CJXQ_PointF point) {
   constexpr float kMost = 0.5f;  // of the cell
+  constexpr float kRoundCorner = 0.125f, kCornerOfOval = 0.33f, kRule = 1.5f;
   const CJXQPDF_PageObject* const object = handle.GetPageObject();
   const CJXQPDF_PathObject* const path = object ? object->AsPath() : nullptr;
   return path && std::ranges::any_of(tables, [&](const CJXQPDF_EditHandle* table) {
            const TableCellPtr cell = static_cast<const CJXQPDF_TableEditHandle*>(table)->CellAtPoint(point);
            if (!cell || table->IsRemoved()) return false;
            const CJXQ_FloatRect common = cell->GetRect().Intersected(box);
+           // Arrows and ovals, too, if they are as large as the cell.
+           CJXQ_FloatRect reach = box;
+           reach.Inflate(kRule, kRule);
+           const float corner = reach.ContainsRect(cell->GetRect()) ? kCornerOfOval : kRoundCorner;
            return common.Width() * common.Height() >
                       kMost * cell->GetRect().Width() * cell->GetRect().Height() &&
-                  FillsRect(*path, handle.GetFormMatrix(), common);
+                  FillsRect(*path, handle.GetFormMatrix(), common, corner);
          });
 }
 

@@ -205,6 +205,7 @@ TEST(TableCells, PathsInACellCanBeTakenHoldOfUnlessTheyAreItsGround) {
     const char *what, *path;
     bool is_ground;
   } cases[] = {{"the ground of two cells", "150 640 100 30 re 50 670 100 30 re f", true},
+               {"an arrow as large as the cell", "150 640 m 230 640 l 250 655 l 230 670 l 150 670 l f", true},
                {"a logo", "152 642 m 200 668 l 248 642 l h f", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
