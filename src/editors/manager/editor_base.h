@@ -312,7 +312,7 @@ class IJXQPDF_EditorBase : public CJXQPDF_EditDrawDevice {
   // the angle whole and tells the application.
   void ShowTurned(Handle& handle, const CJXQ_FloatRect& rect, bool free, CJXQ_PointF pointer);
 
-  std::optional<CJXQ_PointF> press_point_;  // of the drag under way
+  std::optional<CJXQ_PointF> press_point_;  // of the drag or selection under way
   std::vector<editors::Outline> outlines_;
   float rotation_ = 0;  // degrees of the drag under way, for all selected objects of this kind
   std::unique_ptr<CJXQPDF_EditAlignment> alignment_;

@@ -572,6 +572,7 @@ bool TextEditor::SetCompositionText(Handle* handle, std::u16string_view text, in
 
 bool TextEditor::OnPointerDownInObject(Handle* handle, pdf::EventFlags flags, CJXQ_PointF point) {
   if (!WithSection(handle)) return false;
+  press_point_ = point;
   SetCaretVisible(handle, false);
   SetEditing(handle, true);
   SetCaretVisible(handle, true);
@@ -584,7 +585,10 @@ bool TextEditor::OnPointerDownInObject(Handle* handle, pdf::EventFlags flags, CJ
 bool TextEditor::OnPointerDragInObject(Handle* handle, CJXQ_PointF point, pdf::EventFlags flags, bool moving,
                                        bool pressed) {
   return InSection(handle, [&](Section& section) {
-    section.OnMouseMove(MapPointToObject(handle, point), flags, moving, pressed);
+    const CJXQ_PointF end =
+        pdf::SelectionEnd(MapPointToObject(handle, press_point_.value_or(point)),
+                          MapPointToObject(handle, point), handle->page->view_matrix.GetXUnit());
+    section.OnMouseMove(end, flags, moving, pressed);
     return true;
   });
 }

@@ -355,6 +355,20 @@ TEST(TextEditor, TextIsTypedWhereLinesMeet) {
   }
 }
 
+TEST(TextEditor, AHandThatTremblesBetweenTwoLinesSelectsNothing) {
+  TextSession session;
+  CPDFSDK_ViewPage& view = session.Open(2);
+  const auto selects = [&](float from, float to) {
+    view.OnLButtonDown({60, from}, 0);
+    view.OnMouseMove({60, to}, 0);
+    view.OnLButtonUp({60, to}, 0);
+    CJXQPDF_EditHandle* const focus = session.manager().GetFocusHandle();
+    return focus && editors::SectionOf(*focus)->GetEdit().IsSelected();
+  };
+  for (float y = 155; y > 125; --y) EXPECT_FALSE(selects(y, y - 2)) << y;
+  EXPECT_TRUE(selects(153, 139));
+}
+
 // The boxes of a page's lines, from the lowest up, after something was typed at the head of its first text.
 std::vector<CJXQ_FloatRect> LinesAfterTyping(int page, std::u16string_view typed) {
   TextSession session;

@@ -343,6 +343,28 @@ TEST(FormDocument, WhatIsTypedIntoALineThatGetsTheFocusReplacesIt) {
   }
 }
 
+TEST(FormDocument, AHandThatTremblesBetweenTwoLinesSelectsNothing) {
+  MixedForm form(
+      "<field name='a' w='50mm' h='20mm'><ui><textEdit multiLine='1'/></ui><value><text>Boats\nand men</text>"
+      "</value></field>",
+      "/FT/Tx", "/NeedsRendering true");
+  xfa::FormWidget* const widget = form.Form().FindFieldWidget(form.Field());
+  ASSERT_TRUE(widget);
+  const auto type_at = [&](float from, float to) {
+    form.Form().SetFocus(widget);
+    form.Form().OnPointer(*widget, {pdf::PointerKind::LeftDown, {12, from}});
+    form.Form().OnPointer(*widget, {pdf::PointerKind::Move, {12, to}});
+    form.Form().OnPointer(*widget, {pdf::PointerKind::LeftUp, {12, to}});
+    form.Form().OnChar(*widget, U'7', 0);
+  };
+  for (float y = 1; y < 25; ++y) type_at(y, y + 2);
+  form.Form().SetFocus(nullptr);
+  EXPECT_EQ(CXFA_FieldData(form.Field()).GetRawValue().size(), 13u + 24u);
+  type_at(5, 18);
+  form.Form().SetFocus(nullptr);
+  EXPECT_LT(CXFA_FieldData(form.Field()).GetRawValue().size(), 13u + 24u);
+}
+
 TEST(FormDocument, KeepsTextThatNoClipboardTakes) {
   MixedForm form(
       "<field name='a' w='50mm' h='9mm'><ui><textEdit/></ui><value><text>45</text></value></field>", "/FT/Tx",

@@ -179,9 +179,9 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   std::unique_ptr<FieldCounterparts> counterparts_;  // of PDF fields; null if the form has its own pages
   std::vector<FormWidget*> order_;                   // those on pages, in tab order
   FormWidget* focus_ = nullptr;
-  std::shared_ptr<TextInput> input_;   // of the focused field; of a list, once something has been typed
-  bool is_selecting_ = false;          // with the mouse
-  std::optional<pdf::XfaRect> caret_;  // as last told
+  std::shared_ptr<TextInput> input_;    // of the focused field; of a list, once something has been typed
+  std::optional<CJXQ_PointF> pressed_;  // where the mouse selects from
+  std::optional<pdf::XfaRect> caret_;   // as last told
   bool is_showing_layout_ = false;
   bool is_changing_value_ = false;
   std::vector<FormRow> rows_;          // as the last change that can be undone has left them

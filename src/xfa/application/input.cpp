@@ -321,13 +321,16 @@ bool FormDocument::RunCommand(unsigned menu_item) {
 // Sets the caret, and selects what the pointer passes over.
 bool FormDocument::PointAtText(const pdf::PointerEvent& event) {
   using enum pdf::PointerKind;
-  const bool was_selecting = is_selecting_;
-  if (event.kind == LeftDown || event.kind == LeftUp) is_selecting_ = event.kind == LeftDown;
+  const bool was_selecting = pressed_.has_value();
+  if (event.kind == LeftDown) pressed_ = event.point;
+  if (event.kind == LeftUp) pressed_.reset();
   if (event.kind != LeftDown && event.kind != LeftDoubleClick && !(event.kind == Move && was_selecting))
     return was_selecting;
   const std::optional<ShownInput> shown = LayOutInput();
   if (!shown) return false;
-  const CJXQ_PointF in_field = shown->to_page.InverseOrIdentity().Transform(event.point);
+  const CJXQ_Matrix to_field = shown->to_page.InverseOrIdentity();
+  const CJXQ_PointF in_field = pdf::SelectionEnd(to_field.Transform(pressed_.value_or(event.point)),
+                                                 to_field.Transform(event.point), /*scale=*/1);
   if (ShowsPlaceholder()) {
     input_->SelectAll();
   } else {

@@ -221,16 +221,12 @@ bool Controller::RotateSectionPreview(Section& section, Point point, bool keep_a
 // ---- Their end ----
 
 bool Controller::IsClick(const Page* page, Point release) const {
-  constexpr float kStill = 3;  // pixels
-  const Point by = release - down_point_;
-  return page && page == current_page_ &&
-         std::max(std::abs(by.x), std::abs(by.y)) * editors::ViewScale(*page) < kStill;
+  return page && page == current_page_ && pdf::IsClick(down_point_, release, editors::ViewScale(*page));
 }
 
 Controller::Point Controller::SelectionEnd(const Section& section, Point point) const {
-  const Point upright = UprightPoint(section, point);
-  return IsClick(section.GetPageView(), point) ? Point{upright.x, UprightPoint(section, down_point_).y}
-                                               : upright;
+  return pdf::SelectionEnd(UprightPoint(section, down_point_), UprightPoint(section, point),
+                           editors::ViewScale(*section.GetPageView()));
 }
 
 bool Controller::IsBehindFocus(const Page& page, Point point) const {

@@ -174,9 +174,7 @@ void CPWL_EditCtrl::PlaceCaretAt(CJXQ_PointF point, Flags flags) {
 }
 
 void CPWL_EditCtrl::SelectTo(CJXQ_PointF point) {
-  constexpr float kStill = 3;  // pixels: a hand that trembles between two lines stays in its own
-  const CJXQ_PointF by = point - *pressed_;
-  if (std::max(std::abs(by.x), std::abs(by.y)) * GetWindowMatrix().GetXUnit() < kStill) point.y = pressed_->y;
+  point = pdf::SelectionEnd(*pressed_, point, GetWindowMatrix().GetXUnit());
   edit_.OnMouseMove({point.x, point.y - GetLetterShift()});
 }
 
