@@ -16,8 +16,8 @@ struct PageItem {
   float angle = 0;      // degrees
 
   TurnedBox Turned(const CJXQPDF_PageObjects& page) const { return {rect, angle, page}; }
-  // Returns whether the point lies where a line would go on: behind the text, and at its height.
-  bool IsBehindText(CJXQ_PointF upright) const;
+  // Returns whether the point lies before or behind a line, at its height. Who clicks there wants to type.
+  bool IsBesideText(CJXQ_PointF upright) const;
 };
 
 // Returns the angle of the first text in the box; 0 for a box without text.

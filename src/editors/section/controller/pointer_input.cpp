@@ -9,13 +9,11 @@
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/text_of_cell.h"
 #include "editors/section/page_content.h"
-#include "pdf/edit/text/reading_order.h"
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_document.h"
-#include "pdf/text/merge/first_words.h"
 #include "pdf/text/merge/merge_geometry.h"
 
 using Controller = CJXQPDF_PageSectionEditCtrl;
@@ -42,12 +40,9 @@ bool HasUnseenTextAt(const CJXQPDF_Page& page, CJXQ_PointF point) {
 
 }  // namespace
 
-bool PageItem::IsBehindText(CJXQ_PointF upright) const {
-  if (upright.y < rect.bottom || upright.y > rect.top || (section && section->IsVertical())) return false;
-  const TextBoxBlock* const block = section ? &section->GetOpenedFrom() : box;
-  const bool runs_left = block && !block->lines.empty() &&
-                         std::ranges::any_of(pdf::FindFirstWord(block->lines[0]).text, IsRightToLeftChar);
-  return runs_left ? upright.x < rect.left : upright.x > rect.right;
+bool PageItem::IsBesideText(CJXQ_PointF upright) const {
+  return rect.bottom <= upright.y && upright.y <= rect.top &&
+         (upright.x < rect.left || upright.x > rect.right) && !(section && section->IsVertical());
 }
 
 void Controller::SetPageTextBoxes(Page* page, std::vector<TextBoxBlock> boxes) {
@@ -93,7 +88,10 @@ std::optional<PageItem> Controller::FindItemAt(Page* page, Point point, editors:
   std::optional<PageItem> found;
   for (const PageItem& item : ItemsOf(page)) {
     const bool is_there = !item.section || !item.section->IsDeleted();
-    if (!is_there || !item.Turned(*page->PageViewGetPDFPage()).Holds(point, margin)) continue;
+    const editors::TurnedBox box = item.Turned(*page->PageViewGetPDFPage());
+    if (!is_there || !box.Holds(point, margin) ||
+        editors::HasBoxBetween(*page->PageViewGetPDFPage(), box, point))
+      continue;
     if (!found || found->rect.Height() > kMuchLarger * item.rect.Height() ||
         (found->box && is_nearer(item, *found)))
       found = item;
@@ -103,15 +101,21 @@ std::optional<PageItem> Controller::FindItemAt(Page* page, Point point, editors:
 
 std::optional<PageItem> Controller::HitTestTextBox(Page* page, Point point) {
   if (!page || !page->PageViewGetPDFPage()) return {};
-  // Frames of neighbouring lines overlap: what holds the point itself is meant, be it a box or a section.
-  std::optional<PageItem> hit = FindItemAt(page, point, {});
-  const editors::Margin reach = editors::kFrameMargin + editors::HandleSizes(editors::ViewScale(*page)).grab;
-  if (!hit) hit = FindItemAt(page, point, reach);
-  return !hit || hit->section ? std::nullopt : hit;
+  // Frames of neighbouring lines overlap: the nearest is meant, be it a box or a section.
+  for (const editors::Margin margin : ReachOfClicks(*page)) {
+    if (const std::optional<PageItem> hit = FindItemAt(page, point, margin))
+      return hit->section ? std::nullopt : hit;
+  }
+  return {};
 }
 
-bool Controller::IsOnOtherText(Page* page, Point point) {
-  const std::optional<PageItem> item = FindItemAt(page, point, {});
+std::array<editors::Margin, 3> Controller::ReachOfClicks(const Page& page) {
+  const editors::Margin frame = editors::kFrameMargin + editors::HandleSizes(editors::ViewScale(page)).grab;
+  return {editors::Margin{}, editors::Margin{.x = frame.x}, frame};
+}
+
+bool Controller::IsOnOtherText(Page* page, Point point, editors::Margin margin) {
+  const std::optional<PageItem> item = FindItemAt(page, point, margin);
   if (!item || item->section == focus_) return false;
   const bool is_behind_focus =
       item->Turned(*page->PageViewGetPDFPage()).Holds(focus_->GetTurnedBox().OnPage().Center());
@@ -142,7 +146,7 @@ bool Controller::OnMouseMove(Page* page, Flags flags, Point point) {
   if (under) {
     const Point upright = under->Turned(*page->PageViewGetPDFPage()).FromPage().Transform(point);
     const bool is_on_border = !hover_rect_.IsEmpty() && IsOnFrameBorder(hover_rect_, upright);
-    SetCursor(is_on_border && !under->IsBehindText(upright) ? cursor::kMove : cursor::kInText);
+    SetCursor(is_on_border && !under->IsBesideText(upright) ? cursor::kMove : cursor::kInText);
   } else {
     const int tool = page->GetSDKDocument().GetEditTool();
     SetCursor(tool == kAddTextTool     ? cursor::kNewText

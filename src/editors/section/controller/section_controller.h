@@ -326,8 +326,9 @@ class CJXQPDF_PageSectionEditCtrl {
   bool IsClick(const Page* page, Point release) const;  // a hand that trembles drags nothing
   // Upright. A hand that trembles between two lines stays in its own.
   Point SelectionEnd(const Section& section, Point point) const;
-  bool IsOnOtherText(Page* page, Point point);  // beside the focused one
-  bool IsBehindFocus(const Page& page, Point point) const;
+  // How far from a text a press may be, the nearest first: in it, beside it at its own height, on its frame.
+  static std::array<editors::Margin, 3> ReachOfClicks(const Page& page);
+  bool IsOnOtherText(Page* page, Point point, editors::Margin margin = {});  // than the focused one
   bool HitSelectionBorder(Page* page, Point point);
   bool SelectInFocus(Page* page, Flags flags, Point point, bool (Section::*select)(Point, Flags));
   // The press, if it is theirs to answer.
@@ -350,6 +351,9 @@ class CJXQPDF_PageSectionEditCtrl {
   template <class MoveMember>
   bool DragMarked(Page* page, Point point, const Rect& candidate, MoveMember move);
   bool RotateSectionPreview(Section& section, Point point, bool keep_angle);
+  bool IsBesideFocus(Point click) const;
+  bool MeansOtherText(Page* page, Point click);  // although it has taken hold of the focus
+  void EndDrag(Page* page, bool is_click);       // a click moves nothing
   bool FinishMove(Page* page);
   bool FinishResize(Page* page);
   bool FinishRotate(Page* page);

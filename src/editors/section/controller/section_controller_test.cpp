@@ -315,29 +315,40 @@ TEST(SectionController, RaisedAndLoweredLettersKeepTheirHeightOnOtherLines) {
   }
 }
 
-TEST(SectionController, AClickBehindALineGoesOnWithItButADragTakesItsFrame) {
+TEST(SectionController, AClickBesideALineTypesThereButADragTakesItsFrame) {
+  const std::string box = " 70 145 60 20 re S", above = "BT /F 9 Tf 10 160 Td (Names of all who sail) Tj ET ";
   const struct {
     const char* what;
     std::string drawn;
+    float behind;  // less than 0: before the line
     float drag;
-    bool takes_frame;
-  } cases[] = {{"a click", "", 0, false},
-               {"a click with a hand that trembles", "", 1.5f, false},
-               {"a drag", "", 20, true},
-               {"a click into a box for the answer", " 70 145 60 20 re S", 0, true}};
+    std::u16string line;           // empty: none has the focus
+    CJXQ_PointF first = {5, 195};  // where somebody has clicked before
+  } cases[] = {{"a click", "", 4, 0, u"First words7"},
+               {"a click with a hand that trembles", "", 4, 1.5f, u"First words7"},
+               {"a click before it", "", -4, 0, u"7First words"},
+               {"a drag", "", 4, 20, u"First words"},
+               {"a drag from before it", "", -4, 20, u"First words"},
+               {"close below a longer line", above, 4, 0, u"First words7"},
+               {"close below a longer line that is in use", above, 4, 0, u"First words7", {80, 163}},
+               {"into a box for the answer", box, 4, 0, u""},
+               {"into that box, from its label", box, 4, 0, u"", {12, 153}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    SectionSession session(SectionSession::Build("BT /F 12 Tf 10 150 Td (First words) Tj ET" + c.drawn));
+    SectionSession session(SectionSession::Build(c.drawn + " BT /F 12 Tf 10 150 Td (First words) Tj ET"));
     session.Click({12, 153});
     const CJXQ_FloatRect rect = session.FocusRect();
     session.Leave();
-    session.Drag({rect.right + 4, rect.Center().y}, {c.drag, 0});
-    ASSERT_TRUE(session.controller.GetFocusEdit());
-    EXPECT_EQ(session.controller.GetFocusEdit()->HasFlag(editors::section_flag::kBoxSelected), c.takes_frame);
-    if (c.takes_frame) continue;
-    for (const char32_t letter : U" here"sv) session.controller.OnChar(&session.view, letter, 0);
+    session.Click(c.first);
+    session.Drag({c.behind < 0 ? rect.left + c.behind : rect.right + c.behind, rect.Center().y}, {c.drag, 0});
+    ASSERT_EQ(session.controller.GetFocusEdit() != nullptr, !c.line.empty());
+    if (c.line.empty()) continue;
+    const bool is_drag = c.drag > 3;
+    EXPECT_EQ(session.controller.GetFocusEdit()->HasFlag(editors::section_flag::kBoxSelected), is_drag);
+    if (is_drag) continue;
+    session.controller.OnChar(&session.view, U'7', 0);
     session.Leave();
-    EXPECT_NE(session.Text().find(u"First words here"), std::u16string::npos);
+    EXPECT_NE(session.Text().find(c.line + u"|"), std::u16string::npos) << Utf16ToUtf8String(session.Text());
   }
 }
 

@@ -8,6 +8,7 @@
 #include "editors/section/controller/drag_geometry.h"
 #include "editors/section/controller/section_controller.h"
 #include "editors/section/controller/section_undo.h"
+#include "editors/section/controller/text_of_cell.h"
 #include "pdf/annot/annotation_entries.h"
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/sdk/environment.h"
@@ -53,17 +54,6 @@ bool IsOutsidePage(const CJXQPDF_Page& page, const CJXQ_FloatRect& rect, float a
 // A box that already sticks out may go anywhere.
 bool LeavesPage(const CJXQPDF_Page& page, const CJXQ_FloatRect& from, const CJXQ_FloatRect& to, float angle) {
   return IsOutsidePage(page, to, angle) && !IsOutsidePage(page, from, angle);
-}
-
-// A printed form may have a box for the answer right behind a label.
-bool HasBoxBetween(const CJXQPDF_Page& page, const CJXQ_FloatRect& text, CJXQ_PointF click) {
-  return std::ranges::any_of(page.GetObjects(), [&](const auto& object) {
-    const CJXQ_FloatRect& box = object->GetPaintedBox();
-    const bool begins_between = text.right <= box.left && box.left <= click.x;
-    const bool ends_between = click.x <= box.right && box.right <= text.left;
-    return object->IsPath() && box.bottom <= click.y && click.y <= box.top &&
-           (begins_between || ends_between);
-  });
 }
 
 float ViewAngle(const CPDFSDK_ViewPage& page) { return 360 - page.PageViewGetRotationDegrees(); }
@@ -229,28 +219,28 @@ Controller::Point Controller::SelectionEnd(const Section& section, Point point) 
                            editors::ViewScale(*section.GetPageView()));
 }
 
-bool Controller::IsBehindFocus(const Page& page, Point point) const {
-  const Rect& rect = focus_->GetRect();
-  const Point upright = UprightPoint(*focus_, point);
-  return editors::PageItem{.section = focus_, .rect = rect}.IsBehindText(upright) &&
-         !HasBoxBetween(*page.PageViewGetPDFPage(), rect, upright);
+bool Controller::IsBesideFocus(Point click) const {
+  return editors::PageItem{.section = focus_, .rect = focus_->GetRect()}.IsBesideText(
+      UprightPoint(*focus_, click));
 }
 
-bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
-  const std::lock_guard lock(GetLock());
-  pdf::FormHost& host = environment_.GetHost();
-  const bool was_on_handle = rotating_ || IsResizing();
-  // Handles lie over the texts around: who clicks there means the text. Who does so behind a line wants to go
-  // on with it.
-  const bool is_click = focus_ && !multi_select_ && IsClick(page, point);
-  const bool means_other_text = is_click && was_on_handle && IsOnOtherText(page, down_point_);
-  const bool goes_on = is_click && !means_other_text && focus_->HasFlag(section_flag::kBoxSelected) &&
-                       IsBehindFocus(*page, down_point_);
-  if (means_other_text || goes_on) {
+// The frame and its handles lie over the texts around, and beside them.
+bool Controller::MeansOtherText(Page* page, Point click) {
+  if (!rotating_ && !IsResizing() && !focus_->HasFlag(section_flag::kBoxSelected)) return false;
+  const auto [inside, beside, on_frame] = ReachOfClicks(*page);
+  if (IsOnOtherText(page, click, inside)) return true;
+  return IsBesideFocus(click)
+             ? editors::HasBoxBetween(*page->PageViewGetPDFPage(), focus_->GetTurnedBox(), click)
+             : IsOnOtherText(page, click, beside);
+}
+
+void Controller::EndDrag(Page* page, bool is_click) {
+  if (is_click) {
     focus_->SetSavedRect({});
     rotate_angle_ = 0;
   }
-  if (moving_ || was_on_handle) host.HostEditNotify({.code = pdf::EditNotice::HideOutlines});
+  pdf::FormHost& host = environment_.GetHost();
+  if (moving_ || rotating_ || IsResizing()) host.HostEditNotify({.code = pdf::EditNotice::HideOutlines});
   if (IsResizing()) FinishResize(page);
   if (moving_) {
     host.HostEditNotify({.code = pdf::EditNotice::HideGuides});
@@ -258,11 +248,22 @@ bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
     snaps_ = {};
   }
   if (rotating_) FinishRotate(page);
-  if (means_other_text) {
+}
+
+bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
+  const std::lock_guard lock(GetLock());
+  const bool is_click = focus_ && !multi_select_ && IsClick(page, point);
+  if (is_click && MeansOtherText(page, down_point_)) {
+    EndDrag(page, /*is_click=*/true);
     LeaveFocus(page);
     focus_ = nullptr;
     OnButtonDown(page, flags, down_point_, /*left_button=*/true);
-  } else if (goes_on) {
+  }
+  // Who clicks beside a line wants to type there.
+  const bool is_beside =
+      is_click && focus_ && focus_->HasFlag(section_flag::kBoxSelected) && IsBesideFocus(down_point_);
+  EndDrag(page, is_beside);
+  if (is_beside) {
     const Rect& rect = focus_->GetRect();
     const Point upright = UprightPoint(*focus_, down_point_);
     FocusPressedSection(page, *focus_, flags, {std::clamp(upright.x, rect.left, rect.right), upright.y});

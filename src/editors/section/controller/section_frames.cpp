@@ -6,6 +6,7 @@
 #include "editors/section/controller/drag_geometry.h"
 #include "editors/section/controller/frame_drawing.h"
 #include "editors/section/controller/section_controller.h"
+#include "editors/section/controller/text_of_cell.h"
 #include "pdf/interaction/edit_overlay.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
@@ -227,9 +228,10 @@ Controller::Section* Controller::HitTestSections(Page* page, Point point) {
   if (!page) return nullptr;
   std::vector<Section*> sections = GetSections(page);
   std::ranges::reverse(sections);  // the last one lies on top
-  for (const Margin margin : {Margin{}, kFrameMargin + HandleSizes(editors::ViewScale(*page)).grab}) {
+  for (const Margin margin : ReachOfClicks(*page)) {
     const auto hit = std::ranges::find_if(sections, [&](Section* section) {
-      return !section->IsDeleted() && section->GetPDFPage() && section->GetTurnedBox().Holds(point, margin);
+      return !section->IsDeleted() && section->GetPDFPage() && section->GetTurnedBox().Holds(point, margin) &&
+             !editors::HasBoxBetween(*section->GetPDFPage(), section->GetTurnedBox(), point);
     });
     if (hit != sections.end()) return *hit;
   }

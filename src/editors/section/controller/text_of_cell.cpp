@@ -155,4 +155,17 @@ bool IsInEmptyTickBox(const CJXQPDF_PageObjects& page, CJXQ_PointF point) {
   });
 }
 
+bool HasBoxBetween(const CJXQPDF_PageObjects& page, const TurnedBox& text, CJXQ_PointF point) {
+  const CJXQ_PointF upright = text.FromPage().Transform(point);
+  const CJXQ_FloatRect& rect = text.Rect();
+  if (rect.left <= upright.x && upright.x <= rect.right) return false;
+  return std::ranges::any_of(ContentOf(page), [&](const PlacedObject& placed) {
+    if (!placed.object->IsPath()) return false;
+    const CJXQ_FloatRect box = placed.GetBoxIn(text.FromPage());
+    const bool begins_between = rect.right <= box.left && box.left <= upright.x;
+    const bool ends_between = upright.x <= box.right && box.right <= rect.left;
+    return box.bottom <= upright.y && upright.y <= box.top && (begins_between || ends_between);
+  });
+}
+
 }  // namespace editors

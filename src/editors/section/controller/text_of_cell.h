@@ -19,4 +19,8 @@ CJXQ_PointF FindTextOfCell(const CPDFSDK_ViewPage& page, std::span<const PageIte
 // row, but isn't theirs.
 bool IsInEmptyTickBox(const CJXQPDF_PageObjects& page, CJXQ_PointF point);
 
+// Whether something is drawn from between the text and the point on, such as the box for an answer behind its
+// label.
+bool HasBoxBetween(const CJXQPDF_PageObjects& page, const TurnedBox& text, CJXQ_PointF point);
+
 }  // namespace editors
