@@ -222,6 +222,7 @@ class CJXQPDF_EditManager final : public CJXQPDF_EditDrawDevice, public pdf::Pag
   bool PressHandle(CPDFSDK_ViewPage& page, Handle& handle, pdf::EventFlags flags, CJXQ_PointF point,
                    bool primary);
   bool MakeTextAt(CPDFSDK_ViewPage& page, CJXQ_PointF point);
+  std::optional<Handle*> FindClicked(CPDFSDK_ViewPage& page, CJXQ_PointF release) const;
   void Hover(CPDFSDK_ViewPage& page, pdf::EventFlags flags, CJXQ_PointF point);
   bool IsPointerBlocked(const CPDFSDK_ViewPage& page, const Handle* handle, CJXQ_PointF point) const;
   Handle* HitHandleForTool(CPDFSDK_ViewPage& page, CJXQ_PointF point) const;

@@ -15,6 +15,7 @@
 #include "pdf/page/text_object.h"
 #include "pdf/text/merge/placed_objects.h"
 #include "testing/edit_session.h"
+#include "testing/lines_of_page.h"
 
 namespace {
 
@@ -82,6 +83,54 @@ TEST(EditManager, AClickOnALetterStartsTyping) {
   session.Click({71, 96});
   ASSERT_TRUE(session.manager().GetFocusHandle());
   EXPECT_FALSE(session.manager().GetFocusHandle()->Has(editors::handle_flag::kActive));
+}
+
+// Nobody hits a letter exactly: the next key must not take the whole text.
+TEST(EditManager, AClickBesideATextIsForTypingAndADragTakesItsFrame) {
+  constexpr std::string_view kText = "BT /F 10 Tf 70 90 Td (Text) Tj ET";
+  const struct {
+    const char* what;
+    std::string content;
+    CJXQ_PointF at, way;
+    std::u16string_view expected;  // after Delete and an "A"
+    std::optional<CJXQ_PointF> clicked_before = {};
+  } cases[] = {
+      {"right before it", "", {68, 94}, {}, u"Aext|"},
+      {"some way before it", "", {62, 94}, {}, u"Aext|"},
+      {"behind it, with a hand that trembles", "", {92, 94}, {1.5f, -1}, u"TextA|"},
+      {"behind it, on a white page", "1 g 0 0 200 200 re f 0 g ", {94, 94}, {}, u"TextA|"},
+      {"below one that runs upwards", "0 1 -1 0 160 0 cm ", {66, 68}, {}, u"A|ext|"},
+      {"behind it, on the frame of the one above",
+       "BT /F 16 Tf 70 102 Td (Title) Tj ET ",
+       {90, 97},
+       {},
+       u"Title|TextA|",
+       CJXQ_PointF{80, 107}},
+      {"in the box behind a label", "92 85 50 16 re S ", {95, 94}, {}, u"Text|", CJXQ_PointF{80, 94}},
+      {"on the frame above it", "", {80, 100}, {}, u"", CJXQ_PointF{80, 94}},
+      {"a drag", "", {68, 94}, {20, 0}, u""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    EditSession session(c.content + std::string(kText), kHelvetica);
+    if (c.clicked_before) session.Click(*c.clicked_before);
+    session.Drag(c.at, c.at + c.way);
+    session.view.OnKeyDown(pdf::key::kDelete, 0);
+    session.manager().OnText(&session.view, u"A");
+    session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+    EXPECT_EQ(test::LinesOf(session.page()), c.expected);
+  }
+}
+
+TEST(EditManager, KeysGoOnWithWhatWasTypedIntoASelectedText) {
+  EditSession session("BT /F 10 Tf 70 90 Td (Text) Tj ET", kHelvetica);
+  session.Click({80, 94});
+  session.Click({80, 100});
+  ASSERT_TRUE(session.manager().GetFocusHandle()->Has(editors::handle_flag::kActive));
+  ASSERT_TRUE(session.manager().OnText(&session.view, u"A"));
+  session.view.OnKeyDown(pdf::key::kBackSpace, 0);
+  session.manager().DropFocus(&session.view, /*keep_hover=*/false);
+  EXPECT_EQ(test::LinesOf(session.page()), u"Text|");
 }
 
 TEST(EditManager, ASwiftPointerSelectsAsFarAsTheLastLetter) {

@@ -138,6 +138,11 @@ bool CJXQPDF_EditManager::OnText(CPDFSDK_ViewPage* page, std::u16string_view tex
   const bool breaks_line = !owner && !text.empty() && (text.front() == u'\r' || text.front() == u'\n');
   const bool done = composing ? editor->SetCompositionText(focus.get(), text, cursor)
                               : editor->InsertText(focus.get(), text);
+  // Who has typed into a text that was selected by its frame goes on there.
+  if (done && focus->IsTextHandle() && focus->Has(editors::handle_flag::kActive)) {
+    ClearFlagBits(focus->flags, editors::handle_flag::kActive);
+    editor->SetEditing(focus.get(), true);
+  }
   if (composing || (done && breaks_line)) {
     area.UnionNonEmpty(focus->GetBoundingRect());
     InvalidateArea(page, area);

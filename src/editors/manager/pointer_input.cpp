@@ -4,9 +4,11 @@
 #include "editors/manager/page_hit.h"
 #include "editors/manager/page_session.h"
 #include "editors/section/controller/text_of_cell.h"
+#include "pdf/interaction/pointer_event.h"
 #include "pdf/page/page.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
+#include "pdf/sdk/sdk_annotation.h"
 #include "pdf/sdk/sdk_document.h"
 
 using editors::Band;
@@ -44,6 +46,14 @@ bool DiffersByMuch(const CJXQ_FloatRect& a, const CJXQ_FloatRect& b) {
 
 bool IsControlHeld(pdf::EventFlags flags) { return CJXQ_SystemHandler::IsCtrlKeyDown(flags); }
 bool IsShiftHeld(pdf::EventFlags flags) { return CJXQ_SystemHandler::IsShiftKeyDown(flags); }
+
+// A page may begin with a white rectangle.
+bool IsGroundOfPage(const Handle* handle) {
+  constexpr float kMost = 0.9f;
+  if (!handle || !handle->IsPathHandle()) return false;
+  const CJXQ_FloatRect rect = handle->GetObjectRect(), page = handle->GetPDFPage()->GetBBox();
+  return rect.Width() > kMost * page.Width() && rect.Height() > kMost * page.Height();
+}
 
 int ToolOf(const CPDFSDK_ViewPage& page) { return page.GetSDKDocument().GetEditTool(); }
 
@@ -104,8 +114,11 @@ bool CJXQPDF_EditManager::BeginTableZone(Handle& handle, IJXQPDF_EditorBase& edi
 CJXQPDF_EditManager::Started CJXQPDF_EditManager::BeginTracking(CPDFSDK_ViewPage& page, Handle& handle,
                                                                 pdf::EventFlags flags, CJXQ_PointF point,
                                                                 bool notify, Handle* other) {
-  const PageHit hit = HitOn(*this, &handle, point, /*over_other=*/other && other != &handle);
+  PageHit hit = HitOn(*this, &handle, point, /*over_other=*/other && other != &handle);
   IJXQPDF_EditorBase* const editor = GetEditorOf(&handle);
+  // After a click nothing is dragged: it was for typing.
+  const bool was_click = notify && !button_down_;
+  if (was_click) hit.part = Part::Inside;
   if (!hit || !editor) return {};
   // The grips of the selected object cover another's text, but its frame and cells don't.
   const bool gives_way =
@@ -459,9 +472,46 @@ bool CJXQPDF_EditManager::FinishTracking(CPDFSDK_ViewPage* page, CJXQ_PointF poi
   return true;
 }
 
+// Returns what is typed into after the click that ends now: a text, or null if all texts near it lie
+// behind a border. Nothing for a drag, and for a click that has selected something.
+std::optional<CJXQPDF_EditManager::Handle*> CJXQPDF_EditManager::FindClicked(CPDFSDK_ViewPage& page,
+                                                                             CJXQ_PointF release) const {
+  constexpr float kReach = 10;
+  if (&page != press_page_ || !pdf::IsClick(press_point_, release, GetViewScale())) return {};
+  Handle* const focus = GetFocusHandle();
+  const bool is_on_frame = drag_ != DragKind::None && focus && focus->IsTextHandle();
+  if (!is_on_frame && band_ != Band::Page && !IsGroundOfPage(focus)) return {};
+
+  // The frame and the grips of a text reach over those around: the one that is level with the click is meant.
+  const CPDFSDK_Annot* const field = page.GetAnnotAtPoint(press_point_);
+  std::optional<Handle*> nearest;
+  float least = kReach;
+  for (const auto& handle : registry_.GetPageHandles(&page)) {
+    if (!handle->IsTextHandle() || handle->IsRemoved() || handle->GetOwner() || !CanEditHandle(handle.get()))
+      continue;
+    const editors::TurnedBox text(handle->GetObjectRect(/*expand=*/false), handle->GetRotation(),
+                                  *page.PageViewGetPDFPage());
+    const CJXQ_PointF at = text.FromPage().Transform(press_point_);
+    const float distance = std::max({text.Rect().left - at.x, at.x - text.Rect().right, 0.0f});
+    if (at.y < text.Rect().bottom || at.y > text.Rect().top || distance > least) continue;
+    if (!nearest) nearest = nullptr;
+    if ((field && !field->GetRect().Overlaps(text.OnPage())) ||
+        editors::HasBoxBetween(*page.PageViewGetPDFPage(), text, press_point_))
+      continue;
+    nearest = handle.get();
+    least = distance;
+  }
+  return nearest;
+}
+
 bool CJXQPDF_EditManager::OnPointerUp(CPDFSDK_ViewPage* page, pdf::EventFlags flags, CJXQ_PointF point) {
   if (const std::optional<bool> answer = AnswerAtOnce(page)) return *answer;
   const EditScope scope(*this);
+  if (const std::optional<Handle*> clicked = FindClicked(*page, point)) {
+    CancelTracking();
+    if (*clicked != GetFocusHandle()) DropFocus(page, /*keep_hover=*/true);
+    if (*clicked) PressHandle(*page, **clicked, flags, press_point_, /*primary=*/true);
+  }
   const bool finished = FinishTracking(page, point, flags);
   RefreshPageFrames(page);
   return finished;
