@@ -118,6 +118,7 @@ CJXQPDF_EditManager::Started CJXQPDF_EditManager::BeginTracking(CPDFSDK_ViewPage
   IJXQPDF_EditorBase* const editor = GetEditorOf(&handle);
   // After a click nothing is dragged: it was for typing.
   const bool was_click = notify && !button_down_;
+  if (was_click && handle.IsTableHandle()) return {};
   if (was_click) hit.part = Part::Inside;
   if (!hit || !editor) return {};
   // The grips of the selected object cover another's text, but its frame and cells don't.
@@ -472,13 +473,14 @@ bool CJXQPDF_EditManager::FinishTracking(CPDFSDK_ViewPage* page, CJXQ_PointF poi
   return true;
 }
 
-// Returns what is typed into after the click that ends now: a text, or null if all texts near it lie
+// Returns what is typed into after the click that ends now: a text, a table, or null if all texts near it lie
 // behind a border. Nothing for a drag, and for a click that has selected something.
 std::optional<CJXQPDF_EditManager::Handle*> CJXQPDF_EditManager::FindClicked(CPDFSDK_ViewPage& page,
                                                                              CJXQ_PointF release) const {
   constexpr float kReach = 10;
   if (&page != press_page_ || !pdf::IsClick(press_point_, release, GetViewScale())) return {};
   Handle* const focus = GetFocusHandle();
+  if (drag_ == DragKind::TableBorder) return focus;
   const bool is_on_frame = drag_ != DragKind::None && focus && focus->IsTextHandle();
   if (!is_on_frame && band_ != Band::Page && !IsGroundOfPage(focus)) return {};
 

@@ -319,6 +319,21 @@ TEST(WholeTables, ADraggedRulingMovesAlsoBetweenColoredCells) {
   }
 }
 
+TEST(WholeTables, AClickOnARulingMeansTheCellBesideIt) {
+  for (const auto& [at, expected] : {std::pair(CJXQ_PointF{149, 685}, "Alderx|Birch|"),
+                                     {{151, 685}, "Alder|xirch|"},
+                                     {{156, 671}, "Alder|xirch|"}}) {
+    SCOPED_TRACE(expected);
+    TableSession session({{"Alder", "Birch"}, {"Cedar", "Dogwood"}});
+    session.manager().SetFocusHandle(nullptr);
+    session.Click(at);
+    session.view.OnKeyDown(pdf::key::kDelete, 0);
+    EXPECT_TRUE(session.manager().OnText(&session.view, u"x"));
+    EXPECT_EQ(session.TextAt(0, 0) + session.TextAt(0, 1), expected);
+    EXPECT_EQ(session.TextAt(1, 0) + session.TextAt(1, 1), "Cedar|Dogwood|");
+  }
+}
+
 TEST(WholeTables, TellWhereTheirCellsStartAndEnd) {
   TableSession session({{"A", "B", "C"}, {"D", "E", "F"}});
   session.Select(0, 0, 1, 1);
