@@ -143,21 +143,22 @@ bool HasHangingItems(const ShownLines& shown, std::u16string_view text) {
 // letters are narrow enough, if that gives all lines their room.
 CJXQ_Matrix SetIntoBox(CJXQPDF_VariableText& text, const CJXQ_FloatRect& box, float inset) {
   constexpr float kMostWidth = 1.16f, kStep = 0.02f;
-  const auto plate_within = [&](float distance) {
+  const auto fits = [&](float distance, float width) {
     CJXQ_FloatRect plate = box;
     plate.Inflate(-distance, -distance);
-    return plate;
+    plate.right = plate.left + width * plate.Width();
+    text.SetPlateRect(plate);
+    return text.RearrangeAll().Height() < plate.Height() + text.GetFontSize() / 2;
   };
-  for (float distance = inset; distance >= 0; --distance) {
-    const CJXQ_FloatRect plate = plate_within(distance);
-    for (float width = 1; width < kMostWidth; width += kStep) {
-      text.SetPlateRect({plate.left, plate.left + width * plate.Width(), plate.bottom, plate.top});
-      if (text.RearrangeAll().Height() < plate.Height() + text.GetFontSize() / 2)
-        return {1 / width, 0, 0, 1, plate.left - plate.left / width, 0};
+  if (fits(0, kMostWidth)) {
+    constexpr int kSteps = 3;  // however wide the border is
+    for (int step = kSteps; step >= 0; --step) {
+      const float distance = inset * static_cast<float>(step) / kSteps;
+      for (float width = 1; width < kMostWidth; width += kStep)
+        if (fits(distance, width)) return {1 / width, 0, 0, 1, (box.left + distance) * (1 - 1 / width), 0};
     }
   }
-  text.SetPlateRect(plate_within(inset));
-  text.RearrangeAll();
+  fits(inset, 1);
   return {};
 }
 

@@ -71,6 +71,7 @@ TEST(FreeText, ShowsItsContentsWithoutAStoredAppearance) {
   EXPECT_EQ(ShownTexts(red + "/Contents(One\rtwo)"), (Texts{"100 151 ff0000 One", "100 139 ff0000 two"}));
   // Turned, it runs up along its left side.
   EXPECT_EQ(ShownTexts(red + "/Contents(One)/Rotate 90"), Texts{"109 100 ff0000 One"});
+  EXPECT_EQ(ShownTexts(red + "/BS<</W 100000000>>/Contents(One)").size(), 1) << "no room within the border";
 
   const std::string rich =
       "/RC(<body style=\"font-size:10pt;color:#00FF00\"><p>One <span "
