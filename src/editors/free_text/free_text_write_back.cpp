@@ -232,11 +232,9 @@ void Note::WriteBackAnnot() {
       "RC", CJXQ_WideString::FromUTF8(WriteRichContent(text.words, font_name, text.paragraphs)));
   const auto alignments = AlignmentsOf(text.paragraphs);
   const std::vector<CJXQPVT_SecProps> new_text(1);  // which is set left
-  if (alignments != AlignmentsOf(opened_text_ ? opened_text_->paragraphs : new_text)) {
+  RestoreEntry("Q", *first_entries_, entries);
+  if (alignments != AlignmentsOf(opened_text_ ? opened_text_->paragraphs : new_text))
     WriteAlignment(entries, alignments);
-  } else {
-    RestoreEntry("Q", *first_entries_, entries);
-  }
   if (!entries.KeyExist("DS")) {
     if (const auto style = WriteDefaultStyle(text.words, font_name)) entries.SetStringFor("DS", *style);
   }
