@@ -39,17 +39,17 @@ bool LiesBelowUnseenWords(const CJXQPDF_EditHandle& picture, const CJXQPDF_Page&
 
 // Who clicks on a word of a scanned page has selected the picture that is the whole page, or a part of it.
 bool IsScannedPage(const CJXQPDF_EditHandle& handle) {
-  constexpr float kMostOfPage = 0.5f;
+  constexpr float kMostOfPage = 0.5f, kSmallestWord = 0.0001f;  // of its area
   const CJXQPDF_Page* const page = handle.GetPDFPage();
   if (!handle.IsImageHandle() || !page) return false;
-  int seen = 0, unseen = 0;
-  CountLetters(*page, seen, unseen);
-  if (unseen <= seen) return false;
   const CJXQ_FloatRect& whole = page->GetBBox();
   CJXQ_FloatRect shown = handle.GetObjectRect();
   shown.Intersect(whole);
-  return shown.Width() * shown.Height() >= kMostOfPage * whole.Width() * whole.Height() ||
-         LiesBelowUnseenWords(handle, *page);
+  const float share = shown.Width() * shown.Height() / (whole.Width() * whole.Height());
+  if (share < kSmallestWord) return false;  // else the letters are counted for each of thousands of dots
+  int seen = 0, unseen = 0;
+  CountLetters(*page, seen, unseen);
+  return unseen > seen && (share >= kMostOfPage || LiesBelowUnseenWords(handle, *page));
 }
 
 bool HoldsScannedPage(const CJXQPDF_EditHandle& selection) {
