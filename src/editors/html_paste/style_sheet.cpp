@@ -53,6 +53,8 @@ constexpr PropertyRow kProperties[] = {
     {"mso-font-kerning",
      [](std::string_view value, ElementStyle& style) { style.run.kerning = ReadNumber(value); }},
     {"mso-highlight", SetBackground},
+    {"mso-list",
+     [](std::string_view value, ElementStyle& style) { style.run.is_label |= value == "Ignore"; }},
     {"mso-spacerun", [](std::string_view, ElementStyle& style) { style.blanks = Blanks::Keep; }},
     {"tab-interval",
      [](std::string_view value, ElementStyle& style) { style.tab_interval = ReadNumber(value); }},

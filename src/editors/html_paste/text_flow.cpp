@@ -45,6 +45,7 @@ void TextFlow::Put(const HtmlRun& style, std::string_view utf8) {
   if (std::exchange(paragraph_begins_, false)) lead.append(static_cast<size_t>(indent_), u' ');
   if (!lead.empty()) {
     runs_.push_back(style);
+    runs_.back().is_label = false;
     runs_.back().text = std::move(lead);
   }
   if (!marker_.empty()) {

@@ -591,21 +591,34 @@ TEST(NewLists, BeginWithABulletOrTheirFirstNumber) {
   }
 }
 
-TEST_P(GrowingText, PastedItemsTakeTheNumbersOfTheirNewList) {
+TEST_P(GrowingText, PastedItemsTakeTheNumbersOfANewListOfTheirKind) {
   struct Case {
     const char *first, *second;
-    std::u16string typed, all;
+    std::u16string typed;
+    std::string list;
+    std::u16string all;
   };
-  const Case cases[] = {{"8. Goats", "9. Oxen", u"\n", u"8.Goats9.Zebus10.Gnustoo11.Oxen"},
-                        {"Our animals:", "and others", u" ", u"Ouranimals:1.Zebus2.Gnustooandothers"}};
+  const auto item = [](const std::string& text) {
+    return "<p><span style='mso-list:Ignore'>1.<span>&nbsp; </span></span>" + text + "</p>";
+  };
+  const Case cases[] = {
+      {"8. Goats", "9. Oxen", u"\n", "<ol><li>Zebus<li>Gnus</ol>", u"8.Goats9.Zebus10.Gnustoo11.Oxen"},
+      {"8. Goats", "9. Oxen", u"\n", "<ul><li>Zebus<li>Gnus</ul>", u"8.Goats•Zebus•Gnustoo9.Oxen"},
+      {"8. Goats", "9. Oxen", u"\n", "<ol type=i><li>Zebus<li>Gnus</ol>", u"8.Goatsi.Zebusii.Gnustoo9.Oxen"},
+      {"8. Goats", "9. Oxen", u"\n", "<ol><li>Zebus<ol><li>old<li>new</ol><li>Gnus</ol>",
+       u"8.Goats9.Zebus1.old2.new10.Gnustoo11.Oxen"},
+      {"8. Goats", "9. Oxen", u"\n", item("Zebus"), u"8.Goats9.Zebustoo10.Oxen"},
+      {"8. Goats", "9. Oxen", u" ", "<ul><li>Zebus</ul>", u"8.GoatsZebustoo9.Oxen"},
+      {"Our animals:", "and others", u" ", "<ol><li>Zebus<li>Gnus</ol>",
+       u"Ouranimals:1.Zebus2.Gnustooandothers"}};
   for (const Case& c : cases) {
-    SCOPED_TRACE(c.first);
+    SCOPED_TRACE(c.list);
     host.reset();
     Open("BT /F 10 Tf 50 500 Td (" + std::string(c.first) + ") Tj 0 -12 Td (" + c.second + ") Tj ET");
     host->Click(0, {65, 503});
     host->Press(pdf::key::kEnd);
     host->Type(c.typed);
-    host->clipboard_formats = {{"HTML Format", "<html><body><ol><li>Zebus<li>Gnus</ol></body></html>"}};
+    host->clipboard_formats = {{"HTML Format", "<html><body>" + c.list + "</body></html>"}};
     host->Press('V', pdf::kCtrlKey);
     host->Type(u" too");
     ASSERT_TRUE(host->Save(file));

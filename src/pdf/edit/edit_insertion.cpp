@@ -263,6 +263,7 @@ Place CJXQ_Edit::InsertTextAt(Place place, std::u16string_view text, Charset cha
 }
 
 static bool BeginsWithLabel(std::span<const CJXQPVT_Word> words) {
+  if (!words.empty() && words[0].props.HasStyle(pdf::word_style::kListLabel)) return true;
   std::u16string label;
   for (const CJXQPVT_Word& word : words) {
     if (word.character == u' ' || word.character == u'\t') return base::IsListLabel(label);

@@ -8,6 +8,7 @@
 #include "pdf/edit/edit.h"
 #include "pdf/edit/list_labels.h"
 #include "pdf/edit/row_texts.h"
+#include "pdf/edit/text/text_breaks.h"
 #include "pdf/font/fonts/thai_forms.h"
 
 namespace {
@@ -257,32 +258,58 @@ void CJXQ_Edit::PreferTypedLabel(const OfferedLabel& offer) {
   SetCaretByIndex(caret);
 }
 
+// Returns the label that pasted words begin with, and the blanks behind it.
+static std::u16string PastedLabel(std::span<const CJXQPVT_Word> words) {
+  std::u16string label;
+  for (const CJXQPVT_Word& word : words) {
+    if (!word.props.HasStyle(pdf::word_style::kListLabel)) break;
+    label += word.character;
+  }
+  return label;
+}
+
 // The first item that is pasted into another one gives up its label. The next ones go on with the list that
-// they are in now, and so do those below.
+// they are in now, and so do those below. Lists that stand among them keep their labels, and so does one of
+// another kind that takes the place of an offered label.
 bool CJXQ_Edit::InsertItems(const Range& range, const std::vector<CJXQPVT_Word>& items) {
   const int section = range.begin.section;
   const CountedLabel first{GetLabelBelow(section), GetItemLabel(section)};
+  const std::u16string pasted = PastedLabel(items);
+  CountedLabel last{std::u16string(FirstWordOf(pasted)), {}}, counted = last;
+  const bool is_list = std::ranges::any_of(items, pdf::IsBreakUnit, &CJXQPVT_Word::character);
+  if (is_list && IsBehindOfferedLabel() &&
+      pdf::LabelKind(last.label, {}) != pdf::LabelKind(first.above, GetItemLabel(section - 1))) {
+    BeginGroupUndo();
+    LeaveList();
+    const bool done = InsertWords(items);
+    EndGroupUndo();
+    return done;
+  }
   CountedLabel next = first;
+  bool is_counted = true;
   std::vector<CJXQPVT_Word> words, label = LabelForNewItem(text_.GetSectionEndPlace(range.begin));
   const float width = WidthInFonts(label);
-  std::u16string form;
-  for (auto word = items.begin(), end = word; word != items.end(); word = end) {
-    std::u16string old;
-    while (end != items.end() && end->props.HasStyle(pdf::word_style::kListLabel)) old += end++->character;
-    if (word == items.begin()) {
-      form = pdf::LabelForm(old);
-    } else if (label.empty() || pdf::LabelForm(old) != form) {
-      if (old.empty()) ++end;
-      words.insert(words.end(), word, end);
+  for (size_t i = pasted.size(), size = 1; i < items.size(); i += size) {
+    const std::span<const CJXQPVT_Word> rest = std::span(items).subspan(i);
+    const std::u16string old = PastedLabel(rest), number(FirstWordOf(old));
+    size = std::max<size_t>(old.size(), 1);
+    if (!old.empty()) {
+      if (GetNextLabel(last.label, last.above) != number)
+        is_counted = GetNextLabel(counted.label, counted.above) == number;
+      last = {number, last.label};
+      if (is_counted) counted = {number, counted.label};
+    }
+    if (old.empty() || !is_counted || label.empty()) {
+      words.insert(words.end(), rest.begin(), rest.begin() + static_cast<int>(size));
+      continue;
+    }
+    words.insert(words.end(), label.begin(), label.end());
+    next = {GetNextLabel(next.label, next.above), next.label};
+    if (next.label.empty()) {  // behind "z."
+      label.clear();
     } else {
-      words.insert(words.end(), label.begin(), label.end());
-      next = {GetNextLabel(next.label, next.above), next.label};
-      if (next.label.empty()) {  // behind "z."
-        label.clear();
-      } else {
-        Relabel(label, next.above.size(), next.label);
-        KeepWidth(label, width);
-      }
+      Relabel(label, next.above.size(), next.label);
+      KeepWidth(label, width);
     }
   }
   BeginGroupUndo();
