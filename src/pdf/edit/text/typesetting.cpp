@@ -116,6 +116,7 @@ bool CTypeset::BeginsList() const {
 // "24. December" may as well begin a sentence. In new text, items begin a list or have one above them.
 bool CTypeset::IsItem() const {
   if (text_.keeps_line_heights_) return true;
+  if (!text_.rich_text_) return false;  // other programs show fields so, too
   const int text = FindTextBehindLabel();
   if (text == 0 || IsRightToLeftChar(section_.words[text].character))
     return false;  // indents are on the left

@@ -89,6 +89,7 @@ void RichFieldText::Put(CJXQ_Edit& edit, bool undo) const {
   edit.BeginGroupUndo();
   edit.SelectAll();
   undo ? static_cast<void>(edit.Clear()) : edit.DeleteAll();
+  edit.GetVariableText().ClearAllLineProps();  // no lines hang behind the label of an item
   edit.SetTypingLook(usual);
   edit.SetAutoFontSize(false);
   edit.SetFontSize(usual.font_size);

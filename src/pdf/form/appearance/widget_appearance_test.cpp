@@ -344,6 +344,25 @@ TEST(FieldAppearance, JustifiedRichTextFillsItsField) {
   EXPECT_GT(second_word.right, 95);  // of a hundred
 }
 
+// As in other programs.
+TEST(FieldAppearance, LinesBeginAtTheLeftBelowANumber) {
+  const std::string text = "/V(1. Incomprehensible 1 bed)";
+  for (const std::string& entries :
+       {"/Ff 4096" + text,
+        "/Ff 33558528" + text + "/RV(<body><p>1. Incomprehensible 1 <b>bed</b></p></body>)"}) {
+    SCOPED_TRACE(entries);
+    OneField f("/FT/Tx/DA(/Helv 10 Tf 0 g)" + entries);
+    const std::unique_ptr<CJXQPDF_Stream> look = BuildFieldAppearance(f.document(), f.widget());
+    CJXQPDF_Form form(&f.document(), look.get());
+    form.ParseContent();
+    ASSERT_GT(form.CountObjects(), 1u);
+    const CJXQ_FloatRect first = form.GetObjects()[0]->GetPaintedBox(),
+                         second = form.GetObjects()[1]->GetPaintedBox();
+    EXPECT_LT(second.top, first.bottom + 5);
+    EXPECT_NEAR(second.left, first.left, 0.1);
+  }
+}
+
 // As scripts do it, which show a debt in red.
 TEST(FieldAppearance, RichTextFollowsAColourThatIsNotStored) {
   OneField f(
