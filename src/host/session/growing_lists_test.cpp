@@ -538,8 +538,9 @@ TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   }
 }
 
-// Returns where the words of each line of a new text begin.
-std::vector<CJXQ_PointF> LineStartsOf(const std::u16string& text, int list_kind = 0) {
+// Returns where the words of each line of a new text begin. `label` is typed last, in front of it.
+std::vector<CJXQ_PointF> LineStartsOf(const std::u16string& text, int list_kind = 0,
+                                      const std::u16string& label = {}) {
   test::PdfBuilder pdf;
   pdf.AddPage("", "/MediaBox[0 0 400 600]");
   test::TestDocument document(pdf.Build());
@@ -548,6 +549,8 @@ std::vector<CJXQ_PointF> LineStartsOf(const std::u16string& text, int list_kind 
   host.Click(0, {150, 500});
   EXPECT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = list_kind}));
   host.Type(text);
+  host.Press(pdf::key::kHome, pdf::kCtrlKey);
+  host.Type(label);
   host::SetContentEditing(host, false);
   std::vector<CJXQ_PointF> starts;
   for (const ShownGlyph& glyph : test::GlyphsOf(*host.OpenPage(0).PageViewGetPDFPage())) {
@@ -588,6 +591,21 @@ TEST(NewLists, BeginWithABulletOrTheirFirstNumber) {
     const std::vector<CJXQ_PointF> starts = LineStartsOf(c.first + kLongItem + c.second + kLongItem);
     ASSERT_EQ(starts.size(), 4);
     for (const size_t item : {0, 2}) EXPECT_EQ(starts[item + 1].x > starts[item].x - 1, c.is_list);
+  }
+}
+
+TEST(NewLists, HangAsWellBehindALabelThatIsTypedLast) {
+  struct Case {
+    std::u16string text, typed_last;
+  };
+  const Case cases[] = {{u"", u"1. "}, {u"", u"\u2013 "}, {u"", u"24. "}, {u"1. ", u"2"}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(testing::PrintToString(c.typed_last + c.text));
+    const std::vector<CJXQ_PointF> typed_first = LineStartsOf(c.typed_last + c.text + kLongItem),
+                                   typed_last =
+                                       LineStartsOf(c.text + kLongItem, /*list_kind=*/0, c.typed_last);
+    ASSERT_EQ(typed_last.size(), typed_first.size());
+    for (size_t i = 0; i < typed_last.size(); ++i) EXPECT_NEAR(typed_last[i].x, typed_first[i].x, 0.1f);
   }
 }
 

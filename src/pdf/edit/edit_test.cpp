@@ -235,7 +235,7 @@ class RichEdit : public CJXQ_Edit {
         const auto word = it.GetWord();
         if (!word) continue;
         const CJXQPVT_WordProps& look = word->props;
-        add(" %x@%g,%g/%d/%d/%g/%x/%x/%g%s", word->character, word->x, word->y, look.font_index,
+        add(" %x@%.2f,%.2f/%d/%d/%g/%x/%x/%g%s", word->character, word->x, word->y, look.font_index,
             static_cast<int>(look.char_code), look.font_size, look.fill_color, look.style_flags,
             look.extra_advance, word->continues_cluster ? "+" : "");
       }

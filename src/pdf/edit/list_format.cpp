@@ -133,6 +133,7 @@ void CJXQ_Edit::MakeList(const Range& items, int list_kind, int first_number, co
   const auto label_section = [&](int section) {
     CJXQPVT_SecProps props = text_.GetSecProps(section).value_or(CJXQPVT_SecProps{});
     const int old_length = text_.GetSectionEndPlace({section, 0, -1}).word;
+    std::vector<CJXQPVT_LineProps> lines = LinePropsOf(section);
     const float old_width = RemoveLabel(section, props.list_kind, page_labels[section]);
     const float growth = InsertLabel(section, list_kind, first_number + section - first, look) - old_width;
     const int added = text_.GetSectionEndPlace({section, 0, -1}).word - old_length;
@@ -140,7 +141,6 @@ void CJXQ_Edit::MakeList(const Range& items, int list_kind, int first_number, co
       if (place->section == section) place->word = std::max(place->word + added, -1);
     }
     // The other lines begin where the text of the first does.
-    std::vector<CJXQPVT_LineProps> lines = LinePropsOf(section);
     for (int i = 1; i < std::ssize(lines); ++i) {
       lines[i].indent += growth;
       SetLineProps(section, i, lines[i]);

@@ -81,7 +81,7 @@ bool CJXQ_Edit::TakeLabel(int section) {
   if (!text) return false;
   const Place begin{section, 0, -1};
   const std::vector<CJXQPVT_Word> words = LabelWords(begin, static_cast<size_t>(text->word) + 2);
-  const std::vector<CJXQPVT_LineProps> lines = LinePropsOf(section);
+  std::vector<CJXQPVT_LineProps> lines = LinePropsOf(section);
   const CountedLabel label{GetItemLabel(section), GetItemLabel(FindItemWith(section - 1))};
   // Items may be indented as a whole, or go on below their label.
   constexpr float kSamePlace = 2;
@@ -91,9 +91,8 @@ bool CJXQ_Edit::TakeLabel(int section) {
                                            : words.back().x - end > kWiderThanBlank * words.back().font_size;
   const auto keep_place = [&](const Place& at) {
     if (!hangs || indent <= 0 || lines.empty()) return at;
-    CJXQPVT_LineProps first = lines[0];
-    first.indent += indent;
-    SetLineProps(section, 0, first);
+    lines[0].indent += indent;
+    for (int i = 0; i < std::ssize(lines); ++i) SetLineProps(section, i, lines[i]);
     return at;
   };
   BeginGroupUndo();
@@ -434,7 +433,8 @@ std::optional<CJXQ_Edit::NumberOfItem> CJXQ_Edit::FindNumber(int section) {
 
 std::optional<CJXQ_Edit::NumberOfItem> CJXQ_Edit::FindNumberAround(const Range& range) {
   constexpr float kHangs = 0.7f;  // of the way to the text
-  if (!IsRichText() || range.begin.section != range.end.section) return std::nullopt;
+  // In new text, the lines follow their label.
+  if (!text_.KeepsLineHeights() || range.begin.section != range.end.section) return std::nullopt;
   const std::optional<NumberOfItem> number = FindNumber(range.begin.section);
   if (!number || range.end.word >= number->size) return std::nullopt;
   const std::vector<CJXQPVT_LineProps> lines = LinePropsOf(range.begin.section);

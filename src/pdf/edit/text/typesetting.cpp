@@ -36,11 +36,15 @@ const CJXQPVT_SecProps* CTypeset::SecProps() const {
 TextAlignment CTypeset::Alignment() const { return SecProps() ? SecProps()->alignment : text_.alignment_; }
 
 int CTypeset::FindTextBehindChosenLabel() const {
-  const auto is_of_text = [](const CJXQPVT_WordInfo& word) {
-    return !word.props || !word.props->HasStyle(pdf::word_style::kListLabel);
+  const auto is_of_label = [](const CJXQPVT_WordInfo& word) {
+    return word.props && word.props->HasStyle(pdf::word_style::kListLabel);
   };
-  const auto text = std::ranges::find_if(section_.words, is_of_text);
-  return text == section_.words.end() ? 0 : static_cast<int>(text - section_.words.begin());
+  const auto is_blank = [](const CJXQPVT_WordInfo& word) { return word.character == u' '; };
+  // Somebody may have typed more digits before it.
+  const auto label =
+      std::find_if(section_.words.begin(), std::ranges::find_if(section_.words, is_blank), is_of_label);
+  const auto text = std::find_if_not(label, section_.words.end(), is_of_label);
+  return text == section_.words.end() || text == label ? 0 : static_cast<int>(text - section_.words.begin());
 }
 
 int CTypeset::FindTextOfItem(Label kind) const {
@@ -126,6 +130,11 @@ bool CTypeset::IsItem() const {
   return false;
 }
 
+float CTypeset::Hang() const {
+  const bool starts_left = Alignment() != TextAlignment::Centre && Alignment() != TextAlignment::Right;
+  return starts_left && IsItem() ? WidthOfLabel(Label::OrNumber) : 0;
+}
+
 // For a section with line properties; a new line takes those of the one before. It begins beside a drop cap
 // as far as that hangs down, then below it, and below the text of a list item.
 CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
@@ -146,7 +155,7 @@ CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
     };
     const size_t index = props.size();
     if (index == 1 && is_beside(index)) next.indent += width;
-    if (index == 1 && starts_left && IsItem()) next.indent += WidthOfLabel(Label::OrNumber);
+    if (index == 1) next.indent += Hang();
     if (index > 1 && is_beside(index - 1) && !is_beside(index)) next.indent = props[0].indent;
     props.push_back(next);
   }

@@ -23,6 +23,7 @@ class CTypeset {
   bool BeginsList() const;
   bool IsItem() const;
   float BeginOfGaps() const;  // from where the places of the section's gaps are counted
+  float Hang() const;  // how far behind the first line the others begin
 
   // The widest line and the height of all, if the text had this font size. Changes nothing.
   struct Extent {

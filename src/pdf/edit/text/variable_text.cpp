@@ -12,6 +12,7 @@
 namespace {
 
 constexpr float kFirstRichSize = 18;
+constexpr float kSameIndent = 0.1f;
 constexpr float kNoSpacing = std::numeric_limits<float>::epsilon();
 
 // Cuts the next paragraph off the front of `text`. CR LF and LF CR are one break.
@@ -162,7 +163,10 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertWords(const Place& place, std::spa
     }
     added.push_back(MakeWord(words[i], character));
   }
-  return section->Insert(at, std::move(added));
+  const float hang = HangOf(at.section);
+  const Place end = section->Insert(at, std::move(added));
+  FollowLabel(at.section, hang);
+  return end;
 }
 
 CJXQPVT_WordPlace CJXQPDF_VariableText::InsertText(const Place& place, std::u16string_view text,
@@ -257,8 +261,7 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
   const bool takes_label = style.begins_below_label || typeset.FindTextBehindLabel() > at.word + 1;
   const float label =
       carry_lines && keeps_line_heights_ && !takes_label && info.sec_props ? typeset.WidthOfLabel() : 0;
-  // Below an item of new text, what comes next may have a label of its own.
-  const bool begins_anew = !keeps_line_heights_ && typeset.FindTextBehindLabel() > 0;
+  const bool has_label = typeset.FindTextBehindLabel() > 0;
   const float gaps_begin = std::max(typeset.BeginOfGaps(), 0.0f);
   AddSection(at.section + 1, std::move(info));
   CSection& added = *sections_[at.section + 1];
@@ -266,6 +269,9 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
   const int kept = std::clamp(at.word + 1, 0, old->WordCount());
   added.Insert({at.section + 1, 0, -1}, {std::make_move_iterator(old->words.begin() + kept),
                                          std::make_move_iterator(old->words.end())});
+  // In new text, neither the paragraph below an item nor one with a label of its own has the old lines.
+  const bool begins_anew =
+      !keeps_line_heights_ && (has_label || CTypeset(*this, at.section + 1).FindTextBehindLabel() > 0);
   old->Erase(kept - 1, old->WordCount() - 1);
 
   if (carry_lines) {
@@ -298,17 +304,28 @@ CJXQPVT_WordPlace CJXQPDF_VariableText::InsertSection(const Place& place, const 
 
 // ---- Deleting ----
 
+float CJXQPDF_VariableText::HangOf(int section) {
+  const bool is_wrapped_new_text = !keeps_line_heights_ && sections_[section]->line_props.size() > 1;
+  return is_wrapped_new_text ? CTypeset(*this, section).Hang() : 0;
+}
+
+// Lines that began where their label had them do so with another label, too.
+void CJXQPDF_VariableText::FollowLabel(int section, float old_hang) {
+  const float growth = HangOf(section) - old_hang;
+  std::vector<CJXQPVT_LineProps>& lines = sections_[section]->line_props;
+  if (growth == 0 || std::abs(lines[1].indent - lines[0].indent - old_hang) > kSameIndent) return;
+  for (size_t i = 1; i < lines.size(); ++i) lines[i].indent += growth;
+}
+
 void CJXQPDF_VariableText::ClearWords(const CJXQPVT_WordRange& range) {
   const Place begin = AdjustLineHeader(range.begin, true), end = AdjustLineHeader(range.end, true);
   for (int i = std::min(end.section, GetSectionCount() - 1); i >= std::max(begin.section, 0); --i) {
     CSection& section = *sections_[i];
     const int from = i == begin.section ? begin.word : -1;
     const int to = i == end.section ? end.word : section.WordCount() - 1;
-    // Without its label, a paragraph of new text has all its lines at the left again.
-    const auto has_label = [&] { return CTypeset(*this, i).FindTextBehindLabel() > 0; };
-    const bool had_label = !keeps_line_heights_ && section.line_props.size() > 1 && has_label();
+    const float hang = HangOf(i);
     section.Erase(from, to);
-    if (had_label && !has_label()) section.line_props.resize(1);
+    FollowLabel(i, hang);
   }
 }
 

@@ -90,6 +90,7 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   // Text that was there stays where it is when taller letters are typed into its lines. They may make room
   // only where letters would touch those of the next line. In rich text.
   void SetKeepsLineHeights(bool keeps) { Change(keeps_line_heights_, keeps); }
+  bool KeepsLineHeights() const { return keeps_line_heights_; }
   // Such a text moves down before letters of its first line reach above it by more than this, or more than
   // they do now.
   void SetRoomAbove(float height) { room_above_ = std::max(height, ReachAbove()); }
@@ -271,6 +272,9 @@ class CJXQPDF_VariableText : public CJXQPDF_EditContainer {
   void AddSection(int index, CJXQPVT_SectionInfo info);
   void JoinNextSection(int section);
   void ClearWords(const CJXQPVT_WordRange& range);
+  // How far the further lines of a paragraph of new text begin behind the first; 0 if it doesn't wrap.
+  float HangOf(int section);
+  void FollowLabel(int section, float old_hang);
 
   // ---- Typesetting ----
   CJXQ_FloatRect Rearrange(const CJXQPVT_WordRange& range);
