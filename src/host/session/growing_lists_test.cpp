@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
+
 #include "base/ascii.h"
 #include "editors/manager/format_state.h"
 #include "host/session/scripted_host.h"
@@ -580,17 +582,20 @@ TEST(NewLists, HaveAllTheirLinesBehindTheirLabels) {
 TEST(NewLists, BeginWithABulletOrTheirFirstNumber) {
   struct Case {
     std::u16string first, second;
-    bool is_list;
+    std::array<bool, 2> hang;
   };
-  const Case cases[] = {{u"1. ", u"\n\n2. ", true},
-                        {u"\u2013 ", u"\n\u2013 ", true},
-                        {u"24. ", u"\n25. ", false},
-                        {u"\u00A7 5 ", u"\n\u00A7 6 ", false}};
+  const Case cases[] = {{u"1. ", u"\n\n2. ", {true, true}},
+                        {u"\u2013 ", u"\n\u2013 ", {true, true}},
+                        {u"1. ", u"\n   \u2013 ", {true, true}},
+                        {u"B. ", u"\n1. ", {false, true}},
+                        {u"24. ", u"\n25. ", {false, false}},
+                        {u"24. ", u"\n\n1. ", {false, false}},
+                        {u"\u00A7 5 ", u"\n\u00A7 6 ", {false, false}}};
   for (const Case& c : cases) {
-    SCOPED_TRACE(testing::PrintToString(c.second));
+    SCOPED_TRACE(testing::PrintToString(c.first + c.second));
     const std::vector<CJXQ_PointF> starts = LineStartsOf(c.first + kLongItem + c.second + kLongItem);
     ASSERT_EQ(starts.size(), 4);
-    for (const size_t item : {0, 2}) EXPECT_EQ(starts[item + 1].x > starts[item].x - 1, c.is_list);
+    for (const size_t item : {0, 1}) EXPECT_EQ(starts[2 * item + 1].x > starts[2 * item].x - 1, c.hang[item]);
   }
 }
 

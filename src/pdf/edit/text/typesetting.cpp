@@ -47,15 +47,22 @@ int CTypeset::FindTextBehindChosenLabel() const {
   return text == section_.words.end() || text == label ? 0 : static_cast<int>(text - section_.words.begin());
 }
 
+int CTypeset::FindTypedLabel() const {
+  const auto is_sign = [](const CJXQPVT_WordInfo& word) { return word.character != u' '; };
+  if (text_.keeps_line_heights_) return 0;
+  return static_cast<int>(std::ranges::find_if(section_.words, is_sign) - section_.words.begin());
+}
+
 int CTypeset::FindTextOfItem(Label kind) const {
   if (const int text = FindTextBehindChosenLabel(); text > 0) return text;
   const std::vector<CJXQPVT_WordInfo>& words = section_.words;
   const auto is_blank = [](const CJXQPVT_WordInfo& word) { return word.character == u' '; };
-  const auto label_end = std::ranges::find_if(words, is_blank);
+  const auto label_begin = words.begin() + FindTypedLabel();
+  const auto label_end = std::find_if(label_begin, words.end(), is_blank);
   const auto text = std::find_if_not(label_end, words.end(), is_blank);
   if (text == words.end()) return 0;
   std::u16string label;
-  for (auto word = words.begin(); word != label_end; ++word) label += word->character;
+  for (auto word = label_begin; word != label_end; ++word) label += word->character;
   // Behind an amount, as in "2.5 litres", there is only a blank.
   constexpr float kWidestBlank = 0.7f;  // in font sizes
   const auto has_wide_gap = [&] {
@@ -104,17 +111,28 @@ float CTypeset::WidthOfLabel(Label kind) const {
   return width;
 }
 
-// With a bullet or a first number, such as "1." or "(a)".
+// With a bullet or a first number, such as "1." or "(a)". Below the 24th of May, "1. June" is a day, too.
 bool CTypeset::BeginsList() const {
   const int text = FindTextOfItem();
   if (text == 0) return false;
   if (FindTextBehindChosenLabel() > 0) return true;
-  const auto sign_at = [&](int i) { return section_.words[i].character; };
-  if (sign_at(1) == u' ') return base::CanOpenItems(sign_at(0), base::IsAsciiDigit(sign_at(text)));
+  const auto sign_at = [&](int i) { return section_.words[FindTypedLabel() + i].character; };
+  if (sign_at(1) == u' ')
+    return base::CanOpenItems(sign_at(0), base::IsAsciiDigit(section_.words[text].character));
   constexpr std::u16string_view kFirst = u"1aAi";
   const int number = sign_at(0) == u'(';
   return kFirst.find(sign_at(number)) != kFirst.npos &&
-         base::MajorClassOf(sign_at(number + 1)) == base::MajorClass::Punctuation;
+         base::MajorClassOf(sign_at(number + 1)) == base::MajorClass::Punctuation &&
+         !(base::IsAsciiDigit(sign_at(0)) && IsBelowDigit());
+}
+
+bool CTypeset::IsBelowDigit() const {
+  for (int i = index_ - 1; i >= 0; --i) {
+    const CTypeset above(text_, i);
+    if (above.FindTextOfItem() > 0)
+      return base::IsAsciiDigit(above.section_.words[above.FindTypedLabel()].character);
+  }
+  return false;
 }
 
 // "24. December" may as well begin a sentence. In new text, items begin a list or have one above them.

@@ -20,7 +20,9 @@ class CTypeset {
   int FindTextOfItem(Label kind = Label::OfItem) const;  // the same without columns
   int FindTextBehindChosenLabel() const;  // the same for a label that was not typed, which has no blank
   float WidthOfLabel(Label kind = Label::OfItem) const;
+  int FindTypedLabel() const;  // the word; inner items of new text stand behind blanks
   bool BeginsList() const;
+  bool IsBelowDigit() const;  // with which the next label above begins
   bool IsItem() const;
   float BeginOfGaps() const;  // from where the places of the section's gaps are counted
   float Hang() const;  // how far behind the first line the others begin
