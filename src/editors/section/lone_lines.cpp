@@ -385,8 +385,13 @@ void AlignByPage(TextBoxBlock& block, const CJXQPDF_Page& page, const CJXQ_Matri
         ends_apart, std::min(std::abs(line.right - next.right), std::abs(text.right - next_text.right)));
   }
   const bool are_centred = middles_apart < ends_apart;
-  // An item's lines may end at the same place by chance.
-  const bool hangs = pdf::HangsBelowLabel(lines[0], lines[1]);
+  // An item's lines may end at the same place by chance. All begin below its label or below its text.
+  const auto begins_as_item = [&](const TextBoxLine& line) {
+    return std::min(std::abs(line.rect.left - lines[0].rect.left),
+                    std::abs(line.rect.left - lines[1].rect.left)) < kSame;
+  };
+  const bool hangs = pdf::HangsBelowLabel(lines[0], lines[1]) &&
+                     (ends_apart > kSame || std::ranges::all_of(lines, begins_as_item));
   if (hangs && !are_centred) return block.SetAlignment(BlockAlignment::Left);
   if (std::min(middles_apart, ends_apart) > kSame || 2 * begin_alike >= lines.size() - 1) return;
   const auto is_at_left = [](const TextBoxLine& line) { return line.alignment == BlockAlignment::Left; };

@@ -249,6 +249,13 @@ TEST_P(GrowingText, LinesKeepTheirAlignment) {
        {290, 551},
        u'a',
        -6.67f},
+      {"lines at the right, of which the second begins behind a number by chance",
+       "BT /F 10 Tf 276.62 560 Td (1\\) Zebus of the old hills) Tj 12.78 -12 Td (Goats of the old hills) Tj "
+       "15 "
+       "-12 Td (Oxen of the plain) Tj ET",
+       {330, 551},
+       u'G',
+       -13.34f},
       {"a title whose blank counts",
        "BT /F 14 Tf 143.98 560 Td (Zebus of the Hills) Tj ET",
        {180, 563},
