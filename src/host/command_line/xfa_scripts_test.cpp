@@ -123,10 +123,10 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
 )" + click_a +
            "{\"do\": \"undo\"}\n",
        {{"t[0]", "1"}, {"r[0].x[0]", "here"}, {"r[1].x[0]", "here"}}},
-      {"names that a smaller number has taken away, when it is undone",
+      {"names that a number has taken away while it was typed, when it is undone in a new row",
        crew,
        {},
-       two_names + select_all + type("1") + tab + undo,
+       two_names + select_all + type("10") + tab + tab + undo,
        {{"a[0]", "2"}, {"r[0].x[0]", "Ada"}, {"r[1].x[0]", "Ben"}}},
       {"the same, undone before the field is left",
        crew,

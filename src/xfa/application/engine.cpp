@@ -505,10 +505,8 @@ bool FormDocument::RestoreState(const FormState& state) {
   // Who has gone on to the next row of a list can type on there.
   const CXFA_Node* const lost = focus_ ? FindLostRow(state.rows, focus_->node_) : nullptr;
   const bool is_next = lost && std::ranges::any_of(state.values, [&](const auto& value) {
-                         const CXFA_Node* part = value.first;
-                         while (part && part->GetTemplateNode() != lost->GetTemplateNode())
-                           part = part->GetParent();
-                         return part != nullptr;
+                         const CXFA_Node* const field = value.first->GetTemplateNode();
+                         return field && field->IsAtOrBelow(*lost->GetTemplateNode());
                        });
   form_->GetEvents().RestoreState(is_next ? state.own_rows : state.rows, state.values);
   rows_ = ReadRows(document);
