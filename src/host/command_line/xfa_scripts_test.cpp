@@ -133,6 +133,15 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
        {},
        two_names + select_all + type("1") + undo,
        {{"a[0]", "2"}, {"r[1].x[0]", "Ben"}}},
+      {"rows that keys have taken away and added, where the text is again what it was",
+       "<field name='a'" + size + text + "<event activity='change'>" +
+           Script("if (xfa.event.change == '-') { _r.removeInstance(0); xfa.event.change = ''; }"
+                  "else _r.addInstance(1);") +
+           "</event></field>" + rows_of("initial='2'", ""),
+       {},
+       click_x + type("Ada") + tab + type("Ben") + click_a + type("-x") +
+           "{\"do\": \"key\", \"name\": \"BackSpace\"}\n",
+       {{"r[0].x[0]", "Ben"}, {"r[2].x[0]", ""}}},
       {"rows that have come while others were typed, when all is redone",
        "<field name='a'" + size + button + Script("_r.removeInstance(0);") + "</event></field>" + growing,
        {},

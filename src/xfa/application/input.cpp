@@ -174,7 +174,8 @@ bool FormDocument::OfferChange(const TextInput& changed, const CJXQ_WideString& 
     return false;
   }
   XfaDocument& form = form_->GetXfaDocument();
-  if (!input_->HasChanged()) untyped_rows_ = ReadRows(form);
+  const bool had_changed = input_->HasChanged();
+  if (!had_changed) untyped_rows_ = ReadRows(form);
   Event event{.type = EventType::kChange, .target = &node, .change = change};
   event.previous_text = input_->GetText();
   event.new_text = event.full_text = new_text;
@@ -187,8 +188,9 @@ bool FormDocument::OfferChange(const TextInput& changed, const CJXQ_WideString& 
     input_->Insert(event.change);
   }
   // Rows that a number has taken away come back with it, and what was typed in them.
-  const FormRows rows = input_->HasChanged() ? FormRows() : CompareRows(untyped_rows_, ReadRows(form)).first;
-  if (!rows.empty()) events.RestoreState(rows, {});
+  const auto is_lost = [](const FormRow& row) { return row.node->GetParent() != row.parent; };
+  if (had_changed && !input_->HasChanged() && std::ranges::any_of(untyped_rows_, is_lost))
+    events.RestoreState(CompareRows(untyped_rows_, ReadRows(form)).first, {});
   ShowInput();
   return true;
 }
