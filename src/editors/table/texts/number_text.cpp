@@ -154,8 +154,8 @@ std::vector<Amount> FindAmounts(std::u16string_view text) {
     text.remove_prefix(std::min(line.size() + 1, text.size()));
     if (std::optional<Amount> amount = ReadAmount(line)) {
       const bool is_in_brackets = line.find(u'(') < line.find_first_of(kDigits);
-      if (is_in_brackets && is_below_others) continue;
-      is_below_others = !is_in_brackets;
+      amount->is_remark = is_in_brackets && is_below_others;
+      is_below_others |= !is_in_brackets;
       amounts.push_back(std::move(*amount));
       continue;
     }
@@ -165,6 +165,8 @@ std::vector<Amount> FindAmounts(std::u16string_view text) {
       if (FindNumber(word)) amounts.push_back({.number = std::move(word)});
     }
   }
+  // A cell may hold a whole column of an account.
+  if (amounts.size() <= 2) std::erase_if(amounts, [](const Amount& amount) { return amount.is_remark; });
   return amounts;
 }
 
