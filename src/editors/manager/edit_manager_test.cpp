@@ -94,9 +94,11 @@ TEST(EditManager, AClickBesideATextIsForTypingAndADragTakesItsFrame) {
     CJXQ_PointF at, way;
     std::u16string_view expected;  // after Delete and an "A"
     std::optional<CJXQ_PointF> clicked_before = {};
+    pdf::EventFlags keys = 0;
   } cases[] = {
       {"right before it", "", {68, 94}, {}, u"Aext|"},
       {"some way before it", "", {62, 94}, {}, u"Aext|"},
+      {"some way before it, with Shift", "", {62, 94}, {}, u"Aext|", {}, pdf::kShiftKey},
       {"behind it, with a hand that trembles", "", {92, 94}, {1.5f, -1}, u"TextA|"},
       {"behind it, on a white page", "1 g 0 0 200 200 re f 0 g ", {94, 94}, {}, u"TextA|"},
       {"below one that runs upwards", "0 1 -1 0 160 0 cm ", {66, 68}, {}, u"A|ext|"},
@@ -114,7 +116,7 @@ TEST(EditManager, AClickBesideATextIsForTypingAndADragTakesItsFrame) {
     SCOPED_TRACE(c.what);
     EditSession session(c.content + std::string(kText), kHelvetica);
     if (c.clicked_before) session.Click(*c.clicked_before);
-    session.Drag(c.at, c.at + c.way);
+    session.Drag(c.at, c.at + c.way, c.keys);
     session.view.OnKeyDown(pdf::key::kDelete, 0);
     session.manager().OnText(&session.view, u"A");
     session.manager().DropFocus(&session.view, /*keep_hover=*/false);

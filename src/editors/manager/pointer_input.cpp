@@ -511,7 +511,10 @@ bool CJXQPDF_EditManager::OnPointerUp(CPDFSDK_ViewPage* page, pdf::EventFlags fl
   const EditScope scope(*this);
   if (const std::optional<Handle*> clicked = FindClicked(*page, point)) {
     CancelTracking();
-    if (*clicked != GetFocusHandle()) DropFocus(page, /*keep_hover=*/true);
+    if (*clicked != GetFocusHandle()) {
+      DropFocus(page, /*keep_hover=*/true);
+      flags = 0;  // no caret is there from which Shift could select
+    }
     if (*clicked) PressHandle(*page, **clicked, flags, press_point_, /*primary=*/true);
   }
   const bool finished = FinishTracking(page, point, flags);
