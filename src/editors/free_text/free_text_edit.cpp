@@ -67,15 +67,13 @@ std::optional<CJXQ_FloatRect> Note::FindColumn(const CJXQ_FloatRect& box) {
 }
 
 // What has been typed into a box for an answer stays there, unless it was aligned before: then it fills its
-// column. Frames and panels around titles are nearly as wide as that.
+// column. Frames and panels around titles are wider than two thirds of that.
 std::optional<CJXQ_FloatRect> Note::GetColumn(const CJXQ_FloatRect& box) {
-  constexpr float kNarrower = 0.17f;  // by so much of the column
   const std::optional<CJXQ_FloatRect> column = FindColumn(box);
-  const bool begins_column = column && column->left == box.left;
   const bool fills_column = GetEdit().GetPlateRect().right == box.right &&
                             GetEdit().GetSectionAlignment({0, 0, -1}) != pdf::TextAlignment::Left;
-  const bool is_answer = begins_column && !fills_column && GetTotalWords() > 0 &&
-                         HasContentInLine(*this, box, column->right - kNarrower * column->Width());
+  const bool is_answer = column && !fills_column && GetTotalWords() > 0 &&
+                         HasContentInLine(*this, box, column->right - column->Width() / 3);
   return is_answer ? std::nullopt : column;
 }
 

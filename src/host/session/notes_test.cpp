@@ -288,14 +288,20 @@ TEST(FreeText, KeepsItsBoxAndItsLooksWhenItIsOpenedAgain) {
 }
 
 TEST(FreeText, LinesGoOnAfterTheirAlignmentIsChosen) {
-  for (const int alignment : {1, 2, 3}) {
-    SCOPED_TRACE(alignment);
-    NoteSession session;
-    session.Begin(kTypewriter, {200, 500}, u"Zebu");
-    ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = alignment}));
-    session.host.Type(u" and gnu");
-    session.host.Commit();
-    EXPECT_LT(session.Last()->GetRect().Height(), 20) << "has a single line";
+  struct Place {
+    float left;
+    std::string panel;
+  };
+  for (const auto& [left, panel] : {Place{200, ""}, {40, "35 490 250 24 re S"}}) {
+    for (const int alignment : {1, 2, 3}) {
+      SCOPED_TRACE(panel + std::to_string(alignment));
+      NoteSession session(0, "", {}, panel);
+      session.Begin(kTypewriter, {left, 500}, u"Zebu");
+      ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = alignment}));
+      session.host.Type(u" and gnu, ox and ibex");
+      session.host.Commit();
+      EXPECT_LT(session.Last()->GetRect().Height(), 20) << "has a single line";
+    }
   }
 }
 
