@@ -19,6 +19,7 @@ namespace pdf {
 namespace {
 
 constexpr float kNoBorder = 0x1p-23f;
+constexpr float kPadding = 2;  // between border and text
 constexpr float kUsualFontSize = 12;
 
 // Fonts that notes are often set in, and that hardly any document brings along: how wide they are against the
@@ -145,7 +146,7 @@ CJXQ_Matrix SetIntoBox(CJXQPDF_VariableText& text, const CJXQ_FloatRect& box, fl
   constexpr float kMostWidth = 1.16f, kStep = 0.02f;
   const auto fits = [&](float distance, float width) {
     CJXQ_FloatRect plate = box;
-    plate.Inflate(-distance, -distance);
+    plate.Inflate(-std::max(distance, inset - kPadding), -distance);  // the border would hide letters
     plate.right = plate.left + width * plate.Width();
     text.SetPlateRect(plate);
     return text.RearrangeAll().Height() < plate.Height() + text.GetFontSize() / 2;
@@ -155,7 +156,7 @@ CJXQ_Matrix SetIntoBox(CJXQPDF_VariableText& text, const CJXQ_FloatRect& box, fl
     for (int step = kSteps; step >= 0; --step) {
       const float distance = inset * static_cast<float>(step) / kSteps;
       for (float width = 1; width < kMostWidth; width += kStep)
-        if (fits(distance, width)) return {1 / width, 0, 0, 1, (box.left + distance) * (1 - 1 / width), 0};
+        if (fits(distance, width)) return {1 / width, 0, 0, 1, text.GetPlateRect().left * (1 - 1 / width), 0};
     }
   }
   fits(inset, 1);
@@ -266,7 +267,6 @@ std::vector<float> FreeTextColorOf(const CJXQPDF_Annot& annot) {
 }
 
 float FreeTextInset(const CJXQPDF_Annot& annot) {
-  constexpr float kPadding = 2;
   const float border = AnnotGetBorderWidth(annot);
   return border >= kNoBorder && AnnotIsFreeTextOrCallout(annot) ? border + kPadding : border;
 }

@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "base/utf8.h"
@@ -72,6 +73,9 @@ TEST(FreeText, ShowsItsContentsWithoutAStoredAppearance) {
   // Turned, it runs up along its left side.
   EXPECT_EQ(ShownTexts(red + "/Contents(One)/Rotate 90"), Texts{"109 100 ff0000 One"});
   EXPECT_EQ(ShownTexts(red + "/BS<</W 100000000>>/Contents(One)").size(), 1) << "no room within the border";
+  EXPECT_THAT(ShownTexts(red + "/BS<</W 5>>/Contents(1\r2\r3\r4\r5)"),
+              testing::Each(testing::StartsWith("105 ")))
+      << "a border hides what is below it";
 
   const std::string rich =
       "/RC(<body style=\"font-size:10pt;color:#00FF00\"><p>One <span "
