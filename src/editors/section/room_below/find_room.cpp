@@ -165,6 +165,7 @@ PushedDown FindRoomBelow(const Surroundings& around, const DrawnTable* table, fl
   PushedDown down = table ? GrowRow(around, growth, *table, rules, floors, deepest)
                           : PushDown(around.text, growth, around.rects, around.text_count, rules, floors,
                                      around.line_height, deepest);
+  for (const auto& [name, path] : around.names) down.distances[name] = down.distances[path];
   LengthenSides(around, table, down);
   return down;
 }

@@ -98,7 +98,8 @@ std::vector<CJXQ_FloatRect> FindDrawings(std::span<const Neighbour> neighbours, 
   return drawings;
 }
 
-// A drawing is one thing: it stays or moves as a whole, and is no table. The names in it keep their boxes.
+// A drawing is one thing with the names in it: it stays or moves as a whole, and is no table. Names keep
+// their boxes.
 void JoinDrawings(std::span<const Neighbour> neighbours, Surroundings& around) {
   for (const CJXQ_FloatRect& drawing : FindDrawings(neighbours, around)) {
     const auto is_in_it = [&](const CJXQ_FloatRect& rect) { return drawing.ContainsRect(rect); };
@@ -109,11 +110,15 @@ void JoinDrawings(std::span<const Neighbour> neighbours, Surroundings& around) {
     if ((is_in_it(around.text) && std::ranges::any_of(TextsOf(around), is_in_it)) ||
         std::ranges::any_of(TextsOf(around), is_paragraph))
       continue;
+    size_t path = 0;
     for (size_t i = around.text_count; i < around.rects.size(); ++i) {
       if (!is_in_it(around.rects[i])) continue;
       around.edges[i].clear();
       around.rects[i] = drawing;
+      path = i;
     }
+    for (size_t i = 0; i < around.text_count; ++i)
+      if (is_in_it(around.rects[i])) around.names.emplace_back(i, path);
   }
 }
 

@@ -4,6 +4,7 @@
 // belong to the page as a whole, where frames are, and how far down texts may go.
 
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "base/function_ref.h"
@@ -24,7 +25,8 @@ struct Surroundings {
   std::vector<size_t> unseen_grounds = {};    // white ones behind most of the page, which nobody sees
   std::vector<size_t> shared_grounds = {};    // the text stands on them with others
   std::vector<size_t> picture_sides = {};     // narrow pictures, as some producers draw frames with them
-  size_t text_count = 0;                      // of the first neighbours
+  std::vector<std::pair<size_t, size_t>> names = {};  // in drawings, each with a path of its own one
+  size_t text_count = 0;                              // of the first neighbours
   Floors floors = {};
   float line_height = kAnyHeight;
 };
