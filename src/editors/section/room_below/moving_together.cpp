@@ -232,8 +232,10 @@ std::vector<size_t> FindEntries(const CJXQ_FloatRect& text, std::span<const CJXQ
       return width(i) < kWidest * width(entry) &&
              SharedWidth(texts[entry], texts[i].left, texts[i].right) <= 0;
     };
+    const auto is_level = [&](size_t entry) { return AreInOneRow(texts[i], texts[entry]); };
     return height > kTallestLine ||
-           (width(i) > kWidestNumber * height && std::ranges::none_of(entries, is_narrower));
+           (width(i) > kWidestNumber * height && std::ranges::none_of(entries, is_narrower) &&
+            std::ranges::none_of(entries, is_level));
   });
   const auto find_entry = [&](const CJXQ_FloatRect& number) {
     const auto parts = [&](size_t i) {  // an entry of another column, or no number at all

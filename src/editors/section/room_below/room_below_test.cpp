@@ -64,6 +64,22 @@ TEST(RoomBelow, PricesInAColumnOfTheirOwnGoWithTheirDishes) {
   }
 }
 
+// They are as wide as addresses, and the first has two lines.
+TEST(RoomBelow, TheValuesOfAContactBlockGoWithTheirLabels) {
+  std::vector<CJXQ_FloatRect> neighbours = {{170, 302, 680, 704}};
+  for (const float y : {667.0f, 654.0f, 641.0f, 628.0f}) {
+    neighbours.push_back({50, 90, y, y + 10});
+    neighbours.push_back({170, 258, y, y + 10});
+  }
+  const std::vector<float> distances =
+      editors::PushDown({50, 85, 694, 704}, 24, neighbours, neighbours.size(), {}, {.usual = 36, .lowest = 4})
+          .distances;
+  for (size_t label = 1; label < distances.size(); label += 2) {
+    EXPECT_GT(distances[label], 0);
+    EXPECT_EQ(distances[label + 1], distances[label]);
+  }
+}
+
 // As the dates at the right of a letter beside the lines of an address.
 TEST(RoomBelow, LinesThatLieFartherApartThanThoseBesideThemStay) {
   std::vector<CJXQ_FloatRect> neighbours;
@@ -781,14 +797,16 @@ TEST(RoomBelow, ABoatOfManyPathsStaysWhole) {
   EXPECT_GT(distances[18], 0);
 }
 
-TEST(RoomBelow, TheNameOnABoatStaysWhereATextBesideItGrows) {
+// Also those that are level with the lines of the text beside it, as amounts are with their articles.
+TEST(RoomBelow, TheNamesOnABoatStayWhereATextBesideItGrows) {
   PageAround page;
-  page.AddText({150, 210, 580, 590});
-  page.AddText({400, 580, 722, 752});
+  for (const float y : {580.0f, 620.0f, 660.0f, 700.0f}) {
+    page.AddText({150, 210, y, y + 10});
+    page.AddText({400, 580, y, y + 10});
+  }
   AddBoat(page);
-  const std::vector<float> distances = page.FindRoom({400, 580, 756, 790}, 14).distances;
-  EXPECT_EQ(distances[0], 0);
-  EXPECT_EQ(distances[1], 14);
+  const std::vector<float> distances = page.FindRoom({400, 580, 714, 748}, 14).distances;
+  EXPECT_THAT(std::span(distances).first(8), testing::ElementsAre(0, 14, 0, 14, 0, 14, 0, 14));
 }
 
 // Word processors draw its sides line by line, and a dot at each corner.
