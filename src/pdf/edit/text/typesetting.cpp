@@ -123,16 +123,18 @@ bool CTypeset::BeginsList() const {
   const int number = sign_at(0) == u'(';
   return kFirst.find(sign_at(number)) != kFirst.npos &&
          base::MajorClassOf(sign_at(number + 1)) == base::MajorClass::Punctuation &&
-         !(base::IsAsciiDigit(sign_at(0)) && IsBelowDigit());
+         !(base::IsAsciiDigit(sign_at(0)) && IsBelowDay());
 }
 
-bool CTypeset::IsBelowDigit() const {
-  for (int i = index_ - 1; i >= 0; --i) {
-    const CTypeset above(text_, i);
-    if (above.FindTextOfItem() > 0)
-      return base::IsAsciiDigit(above.section_.words[above.FindTypedLabel()].character);
-  }
-  return false;
+// Sections have smaller numbers: a list may begin right below "3. Preparation".
+bool CTypeset::IsBelowDay() const {
+  int above = index_ - 1;
+  while (above > 0 && text_.sections_[above]->words.empty()) --above;
+  if (above < 0) return false;
+  const CTypeset day(text_, above);
+  if (day.FindTextOfItem() == 0) return false;
+  const auto number = day.section_.words.begin() + day.FindTypedLabel();
+  return base::IsAsciiDigit(number[0].character) && base::IsAsciiDigit(number[1].character);
 }
 
 // "24. December" may as well begin a sentence. In new text, items begin a list or have one above them.
@@ -141,8 +143,8 @@ bool CTypeset::IsItem() const {
   if (!text_.rich_text_) return false;  // other programs show fields so, too
   const int text = FindTextBehindLabel();
   if (text == 0 || IsRightToLeftChar(section_.words[text].character))
-    return false;  // indents are on the left
-  for (int i = index_; i >= 0; --i) {
+    return false;                      // indents are on the left
+  for (int i = 0; i <= index_; ++i) {  // long lists begin far above their last items
     if (CTypeset(text_, i).BeginsList()) return true;
   }
   return false;

@@ -22,7 +22,7 @@ class CTypeset {
   float WidthOfLabel(Label kind = Label::OfItem) const;
   int FindTypedLabel() const;  // the word; inner items of new text stand behind blanks
   bool BeginsList() const;
-  bool IsBelowDigit() const;  // with which the next label above begins
+  bool IsBelowDay() const;  // such as "24. May"
   bool IsItem() const;
   float BeginOfGaps() const;  // from where the places of the section's gaps are counted
   float Hang() const;  // how far behind the first line the others begin
