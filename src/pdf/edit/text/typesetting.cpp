@@ -150,18 +150,18 @@ bool CTypeset::IsItem() const {
   return false;
 }
 
-float CTypeset::Hang() const {
-  const bool starts_left = Alignment() != TextAlignment::Centre && Alignment() != TextAlignment::Right;
-  return starts_left && IsItem() ? WidthOfLabel(Label::OrNumber) : 0;
+bool CTypeset::StartsLeft() const {
+  return Alignment() != TextAlignment::Centre && Alignment() != TextAlignment::Right;
 }
+
+float CTypeset::Hang() const { return IsItem() ? WidthOfLabel(Label::OrNumber) : 0; }
 
 // For a section with line properties; a new line takes those of the one before. It begins beside a drop cap
 // as far as that hangs down, then below it, and below the text of a list item.
 CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
   std::vector<CJXQPVT_LineProps>& props = section_.line_props;
   if (std::ssize(props) > line) return props[line];
-  const bool starts_left = Alignment() != TextAlignment::Centre && Alignment() != TextAlignment::Right;
-  const int text = text_.keeps_line_heights_ && starts_left ? pdf::FindTextBesideDropCap(section_) : 0;
+  const int text = text_.keeps_line_heights_ && StartsLeft() ? pdf::FindTextBesideDropCap(section_) : 0;
   float width = 0, depth = 0;
   for (int i = 0; i < text; ++i) {
     width += text_.GetWordWidth(section_, i);
@@ -175,7 +175,7 @@ CJXQPVT_LineProps& CTypeset::LinePropsAt(int line) {
     };
     const size_t index = props.size();
     if (index == 1 && is_beside(index)) next.indent += width;
-    if (index == 1) next.indent += Hang();
+    if (index == 1 && StartsLeft()) next.indent += Hang();
     if (index > 1 && is_beside(index - 1) && !is_beside(index)) next.indent = props[0].indent;
     props.push_back(next);
   }

@@ -25,7 +25,8 @@ class CTypeset {
   bool IsBelowDay() const;  // such as "24. May"
   bool IsItem() const;
   float BeginOfGaps() const;  // from where the places of the section's gaps are counted
-  float Hang() const;  // how far behind the first line the others begin
+  bool StartsLeft() const;
+  float Hang() const;  // how far behind the first line the others begin, if they start left
 
   // The widest line and the height of all, if the text had this font size. Changes nothing.
   struct Extent {
