@@ -540,9 +540,10 @@ TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   }
 }
 
-// Returns where the words of each line of a new text begin. `label` is typed last, in front of it.
+// Returns where the words of each line of a new text begin. `label` is typed last, in front of it; then all
+// becomes a list of the last kind.
 std::vector<CJXQ_PointF> LineStartsOf(const std::u16string& text, int list_kind = 0,
-                                      const std::u16string& label = {}) {
+                                      const std::u16string& label = {}, int last_kind = 0) {
   test::PdfBuilder pdf;
   pdf.AddPage("", "/MediaBox[0 0 400 600]");
   test::TestDocument document(pdf.Build());
@@ -553,6 +554,10 @@ std::vector<CJXQ_PointF> LineStartsOf(const std::u16string& text, int list_kind 
   host.Type(text);
   host.Press(pdf::key::kHome, pdf::kCtrlKey);
   host.Type(label);
+  if (last_kind != 0) {
+    host.Press('A', pdf::kCtrlKey);
+    EXPECT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = last_kind}));
+  }
   host::SetContentEditing(host, false);
   std::vector<CJXQ_PointF> starts;
   for (const ShownGlyph& glyph : test::GlyphsOf(*host.OpenPage(0).PageViewGetPDFPage())) {
@@ -577,6 +582,13 @@ TEST(NewLists, HaveAllTheirLinesBehindTheirLabels) {
       EXPECT_NEAR(starts[i - 1].y - starts[i].y, starts[2].y - starts[3].y, 0.1f);
     }
   }
+}
+
+TEST(NewLists, HangBehindBulletsInPlaceOfNumbersThatDidNot) {
+  const std::vector<CJXQ_PointF> starts =
+      LineStartsOf(u"24. " + kLongItem + u"\n25. " + kLongItem, 0, {}, /*last_kind=*/3);
+  ASSERT_EQ(starts.size(), 4);
+  for (const CJXQ_PointF& start : starts) EXPECT_NEAR(start.x, starts[0].x, 0.1f);
 }
 
 TEST(NewLists, BeginWithABulletOrTheirFirstNumber) {

@@ -133,24 +133,25 @@ void CJXQ_Edit::MakeList(const Range& items, int list_kind, int first_number, co
   const auto label_section = [&](int section) {
     CJXQPVT_SecProps props = text_.GetSecProps(section).value_or(CJXQPVT_SecProps{});
     const int old_length = text_.GetSectionEndPlace({section, 0, -1}).word;
-    std::vector<CJXQPVT_LineProps> lines = LinePropsOf(section);
     const float old_width = RemoveLabel(section, props.list_kind, page_labels[section]);
     const float growth = InsertLabel(section, list_kind, first_number + section - first, look) - old_width;
     const int added = text_.GetSectionEndPlace({section, 0, -1}).word - old_length;
     for (Place* const place : {&caret_, &selection_begin_, &selection_end_}) {
       if (place->section == section) place->word = std::max(place->word + added, -1);
     }
-    // The other lines begin where the text of the first does.
-    for (int i = 1; i < std::ssize(lines); ++i) {
+    // The other lines begin where the text of the first does. In new text, they have followed already.
+    std::vector<CJXQPVT_LineProps> lines = LinePropsOf(section);
+    for (int i = 1; text_.KeepsLineHeights() && i < std::ssize(lines); ++i) {
       lines[i].indent += growth;
       SetLineProps(section, i, lines[i]);
     }
     props.list_kind = list_kind;
     return text_.SetSecProps(section, props);
   };
+  // "2." is an item as long as "1." stands above it.
+  for (int section = items.end.section; section >= std::max(first, 1); --section) label_section(section);
   // The properties of the text's first paragraph are no part of a piece of text.
   if (first == 0) ChangeSections({0}, label_section);
-  for (int section = std::max(first, 1); section <= items.end.section; ++section) label_section(section);
   RelayoutAll();
   if (undo_enabled_) {
     AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, std::move(before_change), all.begin,
