@@ -276,8 +276,7 @@ bool CJXQ_Edit::InsertItems(const Range& range, const std::vector<CJXQPVT_Word>&
   const std::u16string pasted = PastedLabel(items);
   CountedLabel last{std::u16string(FirstWordOf(pasted)), {}}, counted = last;
   const bool is_list = std::ranges::any_of(items, pdf::IsBreakUnit, &CJXQPVT_Word::character);
-  if (is_list && IsBehindOfferedLabel() &&
-      pdf::LabelKind(last.label, {}) != pdf::LabelKind(first.above, GetItemLabel(section - 1))) {
+  if (is_list && IsBehindOfferedLabel() && pdf::LabelKind(last.label) != pdf::LabelKind(first.above)) {
     BeginGroupUndo();
     LeaveList();
     const bool done = InsertWords(items);

@@ -72,14 +72,11 @@ std::u16string LabelForm(std::u16string_view label) {
   return form;
 }
 
-char16_t LabelKind(std::u16string_view label, std::u16string_view above) {
+char16_t LabelKind(std::u16string_view label) {
   if (std::ranges::any_of(label, base::IsAsciiDigit)) return u'0';
-  const std::u16string next = GetNextLabel(label, above);
   const std::u16string_view letters = LettersOf(label);
-  if (letters.empty() || next == label) return u'*';
-  const bool is_roman = std::max(letters.size(), LettersOf(next).size()) > 1;
-  const bool is_upper = base::IsAsciiUpper(letters[0]);
-  return is_roman ? (is_upper ? u'I' : u'i') : (is_upper ? u'A' : u'a');
+  if (letters.empty() || GetNextLabel(label, {}) == label) return u'*';
+  return base::IsAsciiUpper(letters[0]) ? u'A' : u'a';
 }
 
 size_t FindSectionNumber(std::u16string_view paragraph) {

@@ -26,8 +26,8 @@ inline constexpr std::u16string_view kLabelBlanks = u" \u3000";
 
 // Labels of one list look alike: "0." stands for "12.", "(a)" for "(iv)", and "0.0" for "3.12".
 std::u16string LabelForm(std::u16string_view label);
-// Returns what a list counts with: '0', 'a', 'A', 'i' or 'I'; '*' if it has bullets.
-char16_t LabelKind(std::u16string_view label, std::u16string_view above);
+// Returns what a list counts with: '0', 'a' or 'A', also for Roman numbers; '*' if it has bullets.
+char16_t LabelKind(std::u16string_view label);
 // Returns how long the number of a section is with which a paragraph begins, such as "3.2." or "2.9.10".
 size_t FindSectionNumber(std::u16string_view paragraph);
 // Returns how long the number is that a paragraph such as "10.Questions" or "2)Ropes" begins with.

@@ -143,8 +143,9 @@ bool CTypeset::IsItem() const {
   if (!text_.rich_text_) return false;  // other programs show fields so, too
   const int text = FindTextBehindLabel();
   if (text == 0 || IsRightToLeftChar(section_.words[text].character))
-    return false;                      // indents are on the left
-  for (int i = 0; i <= index_; ++i) {  // long lists begin far above their last items
+    return false;  // indents are on the left
+  // Long lists begin far above their last items.
+  for (int i = 0; i <= index_; ++i) {
     if (CTypeset(text_, i).BeginsList()) return true;
   }
   return false;
