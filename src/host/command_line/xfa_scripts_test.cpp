@@ -69,10 +69,6 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
                     select_all = R"({"do": "key", "name": "A", "ctrl": true})"
                                  "\n",
                     undo = "{\"do\": \"undo\"}\n";
-  const std::string crew = "<field name='a'" + size + text + "<event activity='change'>" +
-                           Script("_r.setInstances(Number(xfa.event.newText));") + "</event></field>" +
-                           rows_of("min='0' initial='0'", "");
-  const std::string two_names = click_a + type("2") + tab + type("Ada") + tab + type("Ben") + click_a;
   const struct {
     const char* what;
     std::string content;
@@ -124,24 +120,13 @@ TEST(XfaScripts, LeaveFieldsAsPeopleExpect) {
            "{\"do\": \"undo\"}\n",
        {{"t[0]", "1"}, {"r[0].x[0]", "here"}, {"r[1].x[0]", "here"}}},
       {"names that a number has taken away while it was typed, when it is undone in a new row",
-       crew,
-       {},
-       two_names + select_all + type("10") + tab + tab + undo,
-       {{"a[0]", "2"}, {"r[0].x[0]", "Ada"}, {"r[1].x[0]", "Ben"}}},
-      {"the same, undone before the field is left",
-       crew,
-       {},
-       two_names + select_all + type("1") + undo,
-       {{"a[0]", "2"}, {"r[1].x[0]", "Ben"}}},
-      {"rows that keys have taken away and added, where the text is again what it was",
        "<field name='a'" + size + text + "<event activity='change'>" +
-           Script("if (xfa.event.change == '-') { _r.removeInstance(0); xfa.event.change = ''; }"
-                  "else _r.addInstance(1);") +
-           "</event></field>" + rows_of("initial='2'", ""),
+           Script("_r.setInstances(Number(xfa.event.newText));") + "</event></field>" +
+           rows_of("min='0' initial='0'", ""),
        {},
-       click_x + type("Ada") + tab + type("Ben") + click_a + type("-x") +
-           "{\"do\": \"key\", \"name\": \"BackSpace\"}\n",
-       {{"r[0].x[0]", "Ben"}, {"r[2].x[0]", ""}}},
+       click_a + type("2") + tab + type("Ada") + tab + type("Ben") + click_a + select_all + type("10") + tab +
+           tab + undo,
+       {{"a[0]", "2"}, {"r[0].x[0]", "Ada"}, {"r[1].x[0]", "Ben"}}},
       {"rows that have come while others were typed, when all is redone",
        "<field name='a'" + size + button + Script("_r.removeInstance(0);") + "</event></field>" + growing,
        {},

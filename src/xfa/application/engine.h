@@ -184,8 +184,7 @@ class FormDocument final : public IXFA_Doc, public IXFA_DocView, public pdf::Xfa
   std::optional<pdf::XfaRect> caret_;   // as last told
   bool is_showing_layout_ = false;
   bool is_changing_value_ = false;
-  std::vector<FormRow> rows_;          // as the last change that can be undone has left them
-  std::vector<FormRow> untyped_rows_;  // as they were before anything was typed into the field
+  std::vector<FormRow> rows_;  // as the last change that can be undone has left them
   const std::shared_ptr<FormDocument*> self_ = std::make_shared<FormDocument*>(this);  // for undo
 };
 

@@ -173,9 +173,6 @@ bool FormDocument::OfferChange(const TextInput& changed, const CJXQ_WideString& 
     events.RunEvent(node, EventType::kFull, false, nullptr);
     return false;
   }
-  XfaDocument& form = form_->GetXfaDocument();
-  const bool had_changed = input_->HasChanged();
-  if (!had_changed) untyped_rows_ = ReadRows(form);
   Event event{.type = EventType::kChange, .target = &node, .change = change};
   event.previous_text = input_->GetText();
   event.new_text = event.full_text = new_text;
@@ -187,10 +184,6 @@ bool FormDocument::OfferChange(const TextInput& changed, const CJXQ_WideString& 
   } else {
     input_->Insert(event.change);
   }
-  // Rows that a number has taken away come back with it, and what was typed in them.
-  const auto is_lost = [](const FormRow& row) { return row.node->GetParent() != row.parent; };
-  if (had_changed && !input_->HasChanged() && std::ranges::any_of(untyped_rows_, is_lost))
-    events.RestoreState(CompareRows(untyped_rows_, ReadRows(form)).first, {});
   ShowInput();
   return true;
 }
