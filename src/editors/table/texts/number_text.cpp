@@ -147,26 +147,25 @@ bool MayBeDecimalSign(char16_t sign, std::u16string_view number) {
 }  // namespace
 
 std::vector<Amount> FindAmounts(std::u16string_view text) {
-  std::vector<Amount> amounts;
+  std::vector<Amount> amounts, remarks;
   bool is_below_others = false;
   while (!text.empty()) {
     const std::u16string_view line = text.substr(0, text.find_first_of(u"\r\n"));
     text.remove_prefix(std::min(line.size() + 1, text.size()));
     if (std::optional<Amount> amount = ReadAmount(line)) {
       const bool is_in_brackets = line.find(u'(') < line.find_first_of(kDigits);
-      amount->is_remark = is_in_brackets && is_below_others;
+      (is_in_brackets && is_below_others ? remarks : amounts).push_back(std::move(*amount));
       is_below_others |= !is_in_brackets;
-      amounts.push_back(std::move(*amount));
       continue;
     }
     std::vector<std::u16string> words = SplitWords(WithPlainSigns(line));
-    is_below_others = is_below_others || !words.empty();
+    is_below_others |= !words.empty();
     for (std::u16string& word : words) {
       if (FindNumber(word)) amounts.push_back({.number = std::move(word)});
     }
   }
-  // A cell may hold a whole column of an account.
-  if (amounts.size() <= 2) std::erase_if(amounts, [](const Amount& amount) { return amount.is_remark; });
+  // More amounts are a column of an account, in which brackets are a minus.
+  if (amounts.size() > 1 || remarks.size() > 1) std::ranges::move(remarks, std::back_inserter(amounts));
   return amounts;
 }
 

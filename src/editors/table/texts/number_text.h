@@ -14,11 +14,10 @@ namespace editors {
 struct Amount {
   std::u16string number;  // as FindNumber reads it: "-1.200,50"
   bool is_money = false;
-  bool is_remark = false;  // in brackets below something else
 };
 // Returns the amounts in the lines of a text. Where one stands alone in its line, its sign may be anywhere,
-// and brackets are a minus, too: "-$500", "- 500 €", "500.00-", "($ 500)". Behind or below something else
-// they hold a remark: "25 (2)", "VAT" above "(19 %)"; but not among three amounts or more.
+// and brackets are a minus, too: "-$500", "- 500 €", "500.00-", "($ 500)". In "25 (2)" they hold a note, and
+// a single amount in brackets below words or one other amount is a remark: "VAT" above "(19 %)".
 std::vector<Amount> FindAmounts(std::u16string_view text);
 // Returns the comma or the point. Amounts that make sense in one way only, such as "45,50" or "0.375", tell
 // it for those beside them. If none does, "1.234" has a fraction, but money has no three decimals.
