@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <ranges>
 
 #include "pdf/page/page.h"
 #include "pdf/page/path_object.h"
@@ -448,8 +447,7 @@ pdf::Argb CJXQPDF_TableEditHandle::GroundOf(const Cell& cell) const {
   const CJXQPDF_Page& pdf_page = *GetPDFPage();
   if (const auto ground = pdf::GroundUnder(cell.GetRect(), pdf_page)) return *ground;
   const CJXQ_FloatRect table = GetObjectRect();
-  // The last text first: the picture may have a dark head with white letters.
-  for (const auto& object : pdf_page.GetObjects() | std::views::reverse) {
+  for (const auto& object : pdf_page.GetObjects()) {
     const CJXQ_FloatRect& box = object->GetPaintedBox();
     if (!object->IsText() || !object->color_state || !table.ContainsRect(box) ||
         pdf::GroundUnder(box, pdf_page))

@@ -49,8 +49,9 @@ CalcOperator::CellNumbers CalcOperator::CollectCellNumbers(const CJXQPDF_TableEd
 bool CalcOperator::SetCellText(CJXQPDF_TableEditHandle& table, CJXQPDF_TableDataCell& cell,
                                std::string_view text) {
   std::optional<CJXQPVT_WordProps> style = editor_.GetNeighbourTextStyle(table, cell);
-  // The others may be white on badges of their own.
-  if (style && cell.background == -1) style->fill_color = pdf::BlackOrWhiteOn(table.GroundOf(cell));
+  // The others may be white on badges of their own. On a picture they tell best what is seen there.
+  if (style && cell.background == -1 && pdf::GroundUnder(cell.GetRect(), *table.GetPDFPage()))
+    style->fill_color = pdf::BlackOrWhiteOn(table.GroundOf(cell));
   const auto handle =
       editor_.CreateCellText(table, cell, cell.GetContentRect().Center(), style ? &*style : nullptr);
   return handle &&

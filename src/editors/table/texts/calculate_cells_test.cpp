@@ -86,18 +86,22 @@ TEST(TableCalculation, ReadsAndWritesNumbersAsTheTableDoes) {
 }
 
 TEST(TableCalculation, ASumIsSeenOnAPictureThatIsDarkBelowTheHeadOnly) {
-  test::TableSession session(
-      test::TableSession::Drawn::Here,
-      "q 300 0 0 140 0 600 cm BI /W 1 /H 2 /BPC 8 /CS /G /F /AHx ID 10FF> EI Q 50 670 200 30 re 50 640 200 "
-      "30 "
-      "re 50 610 200 30 re 150 610 100 90 re S BT /F1 10 Tf 1 g 55 680 Td (Fruit) Tj 100 0 Td (Price) Tj 0 g "
-      "-100 -30 Td (Figs) Tj 100 0 Td (20) Tj ET");
-  session.Select(0, 1, 1, 1);
-  TableCommandRecord record(editors::table_command::kCalculate);
-  record.calculation = 2;
-  ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
-  ASSERT_EQ(session.TextAt(2, 1), "20|");
-  EXPECT_EQ(session.editor.GetTextStyle(*session.table().CellAt(2, 1))->fill_color, 0xFF000000);
+  const std::string head = "1 g 1 0 0 1 55 680 Tm (Fruit) Tj 100 0 Td (Price) Tj ",
+                    figs = "0 g 1 0 0 1 55 650 Tm (Figs) Tj 100 0 Td (20) Tj ";
+  for (const std::string& texts : {head + figs, figs + head}) {
+    SCOPED_TRACE(texts);
+    test::TableSession session(
+        test::TableSession::Drawn::Here,
+        "q 300 0 0 140 0 600 cm BI /W 1 /H 2 /BPC 8 /CS /G /F /AHx ID 10FF> EI Q 50 670 200 30 re 50 640 200 "
+        "30 re 50 610 200 30 re 150 610 100 90 re S BT /F1 10 Tf " +
+            texts + "ET");
+    session.Select(0, 1, 1, 1);
+    TableCommandRecord record(editors::table_command::kCalculate);
+    record.calculation = 2;
+    ASSERT_TRUE(session.editor.ExecuteCommand(&session.table(), record, &session.view));
+    ASSERT_EQ(session.TextAt(2, 1), "20|");
+    EXPECT_EQ(session.editor.GetTextStyle(*session.table().CellAt(2, 1))->fill_color, 0xFF000000);
+  }
 }
 
 }  // namespace
