@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <numeric>
 #include <ranges>
 #include <utility>
 
@@ -68,6 +67,20 @@ bool LeadsTo(const CJXQ_FloatRect& line, const CJXQ_FloatRect& text) {
   const float y = line.Center().y, gap = std::max(line.left - text.right, text.left - line.right);
   return line.Height() < kThickestRule && line.Width() > kThickestRule && y < text.top && y > text.bottom &&
          gap > -kTouching && gap < kWidestMargin;
+}
+
+// Whether a number stands in a row with an entry: on its first or last line, or, if it is short, anywhere
+// beside several lines.
+bool IsBeside(const CJXQ_FloatRect& number, const CJXQ_FloatRect& entry) {
+  constexpr float kSeveralLines = 1.5f;  // in heights of the number
+  constexpr float kWidest = 0.5f;        // of the entry; notices in another column are wider
+  constexpr float kAlwaysShort = 5.5f;   // in its heights, beside short entries; "$1,299.00" fits
+  // Paragraphs of two columns are level here and there.
+  if (std::min(number.Height(), entry.Height()) > kTallestLine) return false;
+  if (AreInOneRow(number, entry) || std::abs(number.bottom - entry.bottom) < kSameHeight) return true;
+  const float y = number.Center().y;
+  return entry.Height() > kSeveralLines * number.Height() && y < entry.top && y > entry.bottom &&
+         number.Width() < std::max(kWidest * entry.Width(), kAlwaysShort * number.Height());
 }
 
 }  // namespace
@@ -212,77 +225,56 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
   }
 }
 
-std::vector<size_t> FindEntries(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours,
-                                size_t text_count) {
+std::vector<bool> FindNumbers(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours,
+                              size_t text_count) {
   constexpr size_t kFewest = 3;
-  constexpr float kWidest = 0.5f;        // of the entries; notices in another column are wider
-  constexpr float kWidestNumber = 5.5f;  // of its height, where all entries are short; "$1,299.00" fits
   std::vector<CJXQ_FloatRect> texts(neighbours.begin(), neighbours.begin() + text_count);
   texts.push_back(text);
-  std::vector<size_t> entries, others, wide;
-  const auto width = [&](size_t i) { return texts[i].Width(); };
+  std::vector<size_t> entries, others, strangers;
   for (size_t i = 0; i < texts.size(); ++i) {
     const bool is_entry = SharedWidth(texts[i], text.left, text.right) > kTouching;
-    if (std::isfinite(width(i))) (is_entry ? entries : others).push_back(i);
+    if (std::isfinite(texts[i].Width())) (is_entry ? entries : others).push_back(i);
   }
-  std::ranges::sort(others, {}, width);  // the widest numbers may reach into the next column
-  std::ranges::copy_if(others, std::back_inserter(wide), [&](size_t i) {
-    const float height = texts[i].Height();
-    const auto is_narrower = [&](size_t entry) {  // than one beside it; tables and paragraphs reach below it
-      return width(i) < kWidest * width(entry) &&
-             SharedWidth(texts[entry], texts[i].left, texts[i].right) <= 0;
-    };
-    const auto is_level = [&](size_t entry) { return AreInOneRow(texts[i], texts[entry]); };
-    return height > kTallestLine ||
-           (width(i) > kWidestNumber * height && std::ranges::none_of(entries, is_narrower) &&
-            std::ranges::none_of(entries, is_level));
-  });
-  const auto find_entry = [&](const CJXQ_FloatRect& number) {
-    const auto parts = [&](size_t i) {  // an entry of another column, or no number at all
+  // The widest numbers may reach into the next column.
+  std::ranges::sort(others, {}, [&](size_t i) { return texts[i].Width(); });
+  std::vector<size_t> entry_of(texts.size());
+  for (const size_t i : others) {
+    const auto entry = std::ranges::find_if(entries, [&](size_t k) { return IsBeside(texts[i], texts[k]); });
+    if (entry == entries.end()) strangers.push_back(i);
+    entry_of[i] = entry == entries.end() ? i : *entry;
+  }
+  const auto belongs_to_stranger = [&](const CJXQ_FloatRect& number) {  // an entry of another column
+    return std::ranges::any_of(strangers, [&](size_t i) {
       return AreInOneRow(texts[i], number) &&
              SharedWidth(texts[i], std::min(text.left, number.left), std::max(text.right, number.right)) > 0;
-    };
-    const auto is_beside = [&](size_t i) {
-      return texts[i].bottom < number.Center().y && texts[i].top > number.Center().y;
-    };
-    return std::ranges::any_of(wide, parts) ? entries.end() : std::ranges::find_if(entries, is_beside);
+    });
   };
 
-  std::vector<size_t> result(neighbours.size());
-  std::iota(result.begin(), result.end(), size_t{0});
-  std::vector<bool> is_asked(texts.size());
-  // All lines of a column of numbers stand beside entries, and none beside the same one. Below them may be a
-  // total.
+  std::vector<bool> result(neighbours.size()), is_asked(texts.size());
+  // All lines of a column of numbers stand beside entries, and none beside the same one. Above the text may
+  // be others, as headings of sections, and below the numbers a total.
   for (const size_t first : others) {
     if (is_asked[first]) continue;
     const CJXQ_FloatRect& column = texts[first];
     std::map<size_t, size_t> rows;  // entries and their numbers
-    float lowest = text.top, highest_total = -kAnyHeight;
-    bool is_aligned = true;
+    std::vector<size_t> rest;
+    float lowest = kAnyHeight;
     for (const size_t i : others) {
       const CJXQ_FloatRect& number = texts[i];
       if (SharedWidth(number, column.left, column.right) <= kTouching) continue;
       is_asked[i] = true;
-      const auto entry = find_entry(number);
-      if (entry != entries.end() && rows.emplace(*entry, i).second) {
-        lowest = std::min(lowest, number.bottom);
-      } else if (number.top < text.top) {  // headings stand above all
-        highest_total = std::max(highest_total, number.top);
-        is_aligned = is_aligned && std::abs(number.right - column.right) < kTouching;
+      if (belongs_to_stranger(number) || !rows.emplace(entry_of[i], i).second) {
+        rest.push_back(i);
+        continue;
       }
+      lowest = std::min(lowest, number.bottom);
     }
-    if (rows.size() < kFewest || !is_aligned || highest_total >= lowest) continue;
-    rows.erase(text_count);
-    for (const auto& [entry, number] : rows) {
-      result[number] = entry;
-      for (size_t i = text_count; i < neighbours.size(); ++i) {  // it may stand on a ground of its own
-        if (neighbours[i].top < texts[number].bottom || neighbours[i].bottom > texts[number].top) continue;
-        const auto holds = [&](const CJXQ_FloatRect& other) {
-          return neighbours[i].ContainsPoint(other.Center().x, other.Center().y);
-        };
-        if (holds(texts[number]) && std::ranges::count_if(texts, holds) == 1) result[i] = entry;
-      }
-    }
+    const auto is_heading_or_total = [&](size_t i) {
+      const bool is_aligned = std::abs(texts[i].right - column.right) < kTouching;
+      return texts[i].top >= text.top || (texts[i].top <= lowest && is_aligned);
+    };
+    if (rows.size() < kFewest || !std::ranges::all_of(rest, is_heading_or_total)) continue;
+    for (const auto& [entry, number] : rows) result[number] = true;
   }
   return result;
 }

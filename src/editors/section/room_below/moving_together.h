@@ -35,10 +35,10 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
                      std::vector<float>& distances);
 
 // In menus and bills, prices may stand in a column of their own, each beside a dish or article that may have
-// several lines; so do the years before the entries of a CV. They go with these. `text` is the one that
-// grows. Returns for each neighbour the entry it goes with, or itself.
-std::vector<size_t> FindEntries(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours,
-                                size_t text_count);
+// several lines; so do the years before the entries of a CV. They move with these. `text` is the entry that
+// grows. Returns for each neighbour whether it is such a number.
+std::vector<bool> FindNumbers(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> neighbours,
+                              size_t text_count);
 
 // Whether something moves away from what stands beside it, as one of two columns of a slide, or above it, as
 // the heading of a table that is not in the way itself.

@@ -21,7 +21,7 @@ Pushing::Pushing(const CJXQ_FloatRect& text, std::span<const CJXQ_FloatRect> nei
       text_count_(text_count),
       line_height_(line_height),
       usual_line_height_(line_height),
-      entries_(FindEntries(text, neighbours, text_count)) {
+      is_number_(FindNumbers(text, neighbours, text_count)) {
   constexpr float kTallestCell = 80;  // else paragraphs of two columns happen to be level
   const auto is_beside = [&](const CJXQ_FloatRect& next) {
     // Justified paragraphs are as wide as their columns, and may end level in both.
@@ -49,7 +49,8 @@ std::vector<float> Pushing::Push(float growth, std::span<const size_t> order, co
     const size_t i = order[k];
     const CJXQ_FloatRect& next = neighbours_[i];
     const bool is_in_row = is_in_row_ && column_.Holds(next);
-    if (!is_in_the_way(i) && !(is_in_row && std::ranges::any_of(RowOf(order, k), is_in_the_way))) {
+    if (!is_number_[i] && !is_in_the_way(i) &&
+        !(is_in_row && std::ranges::any_of(RowOf(order, k), is_in_the_way))) {
       passed.push_back(i);
       continue;
     }
@@ -79,8 +80,6 @@ std::vector<float> Pushing::Push(float growth, std::span<const size_t> order, co
     }
   }
   TakeLabelsAlong(neighbours_, text_count_, order, line_height_, usual_line_height_, distances);
-  for (const size_t i : order)
-    if (distances[i] == 0) distances[i] = distances[entries_[i]];
   return distances;
 }
 

@@ -48,9 +48,9 @@ class Pushing {
   const size_t text_count_;
   float line_height_;  // of labels, at most
   float usual_line_height_;
-  const std::vector<size_t> entries_;
-  bool is_in_row_ = false;  // then rows stay together
-  PageColumn column_;       // within it
+  const std::vector<bool> is_number_;  // that stands beside an entry, and moves with it
+  bool is_in_row_ = false;             // then rows stay together
+  PageColumn column_;                  // within it
 };
 
 }  // namespace editors

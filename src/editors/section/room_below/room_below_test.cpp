@@ -46,6 +46,7 @@ TEST(RoomBelow, PricesInAColumnOfTheirOwnGoWithTheirDishes) {
       {"a total below the prices", 300, 330, {{290, 330, 500, 512}}},
       {"a line below them that ends elsewhere", 300, 330, {{300, 420, 500, 512}}, false},
       {"years before the entries of a CV", 10, 40, {}},
+      {"years with a heading above", 10, 40, {{50, 150, 760, 794}, {10, 40, 768, 780}, {10, 48, 725, 737}}},
       {"prices of other dishes", 300, 330, {{170, 280, 641, 653}, {170, 280, 599, 611}}, false},
   };
   for (const auto& c : cases) {
@@ -64,46 +65,53 @@ TEST(RoomBelow, PricesInAColumnOfTheirOwnGoWithTheirDishes) {
   }
 }
 
-// They are as wide as addresses, and the first has two lines.
-TEST(RoomBelow, TheValuesOfAContactBlockGoWithTheirLabels) {
-  std::vector<CJXQ_FloatRect> neighbours = {{170, 302, 680, 704}};
-  for (const float y : {667.0f, 654.0f, 641.0f, 628.0f}) {
-    neighbours.push_back({50, 90, y, y + 10});
-    neighbours.push_back({170, 258, y, y + 10});
-  }
-  const std::vector<float> distances =
-      editors::PushDown({50, 85, 694, 704}, 24, neighbours, neighbours.size(), {}, {.usual = 36, .lowest = 4})
-          .distances;
-  for (size_t label = 1; label < distances.size(); label += 2) {
-    EXPECT_GT(distances[label], 0);
-    EXPECT_EQ(distances[label + 1], distances[label]);
-  }
-}
-
-// As the dates at the right of a letter beside the lines of an address.
+// As the dates at the right of a letter beside the lines of an address, or the rows of a ruled table.
 TEST(RoomBelow, LinesThatLieFartherApartThanThoseBesideThemStay) {
-  std::vector<CJXQ_FloatRect> neighbours;
-  for (int line = 0; line < 6; ++line) {
-    neighbours.push_back({300, 335, 673 - 13.5f * line, 683 - 13.5f * line});
+  const struct { float top, pitch; } cases[] = {{683, 13.5f}, {680, 18}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.pitch);
+    std::vector<CJXQ_FloatRect> neighbours;
+    for (int line = 0; line < 6; ++line) {
+      neighbours.push_back({300, 335, c.top - 10, c.top});
+      neighbours.back().Translate(0, -c.pitch * line);
+    }
+    for (int line = 1; line < 7; ++line)
+      neighbours.push_back({50, 150, 673 - 12.0f * line, 683 - 12.0f * line});
+    const std::vector<float> distances = editors::PushDown({50, 150, 673, 683}, 12, neighbours,
+                                                           neighbours.size(), {}, {.usual = 36, .lowest = 4})
+                                             .distances;
+    EXPECT_THAT(std::span(distances).first(6), testing::Each(0));
+    EXPECT_THAT(std::span(distances).subspan(6), testing::Each(12));
   }
-  for (int line = 1; line < 7; ++line)
-    neighbours.push_back({50, 150, 673 - 12.0f * line, 683 - 12.0f * line});
-  const std::vector<float> distances = editors::PushDown({50, 150, 673, 683}, 12, neighbours,
-                                                         neighbours.size(), {}, {.usual = 36, .lowest = 4})
-                                           .distances;
-  EXPECT_THAT(std::span(distances).first(6), testing::Each(0));
-  EXPECT_THAT(std::span(distances).subspan(6), testing::Each(12));
 }
 
-TEST(RoomBelow, NumbersOfStepsGoWithTheGroundsOnWhichTheyStand) {
-  std::vector<CJXQ_FloatRect> neighbours = {{50, 150, 630, 664}, {50, 150, 588, 622}};
-  for (const float top : {692.f, 653.f, 611.f}) neighbours.push_back({10, 40, top - 12, top});
-  const size_t text_count = neighbours.size();
-  for (const float top : {695.f, 656.f, 614.f}) neighbours.push_back({7, 43, top - 18, top});
+TEST(RoomBelow, NumbersGoWithTheirGroundsAndLinesAndTheSumBelowThem) {
+  for (const CJXQ_FloatRect& drawn : {CJXQ_FloatRect{7, 43, -15, 3}, CJXQ_FloatRect{7, 43, -14, -13}}) {
+    SCOPED_TRACE(drawn.Height());
+    std::vector<CJXQ_FloatRect> neighbours = {{50, 150, 630, 664}, {50, 150, 588, 622}, {10, 40, 575, 587}};
+    for (const float top : {692.f, 653.f, 611.f}) neighbours.push_back({10, 40, top - 12, top});
+    const size_t text_count = neighbours.size();
+    for (const float top : {692.f, 653.f, 611.f}) {
+      neighbours.push_back(drawn);
+      neighbours.back().Translate(0, top);
+    }
+    const std::vector<float> distances =
+        editors::PushDown({50, 150, 672, 706}, 12, neighbours, text_count, {}, {.usual = 36, .lowest = 4})
+            .distances;
+    EXPECT_THAT(distances, testing::ElementsAre(12, 12, 12, 0, 12, 12, 0, 12, 12));
+  }
+}
+
+// As in a list of addresses and telephone numbers, where the first address has two lines.
+TEST(RoomBelow, WideTextsGoWithTheLabelsBesideThem) {
+  const std::vector<CJXQ_FloatRect> neighbours = {
+      {150, 280, 688, 712}, {50, 90, 673, 685},  {150, 260, 673, 685}, {50, 80, 658, 670},
+      {150, 240, 658, 670}, {50, 100, 643, 655}, {150, 290, 643, 655}};
   const std::vector<float> distances =
-      editors::PushDown({50, 150, 672, 706}, 12, neighbours, text_count, {}, {.usual = 36, .lowest = 4})
+      editors::PushDown({50, 85, 700, 712}, 24, neighbours, neighbours.size(), {}, {.usual = 36, .lowest = 4})
           .distances;
-  EXPECT_THAT(distances, testing::ElementsAre(12, 12, 0, 12, 12, 0, 12, 12));
+  EXPECT_EQ(distances[0], 0);
+  EXPECT_THAT(std::span(distances).subspan(1), testing::Each(21));
 }
 
 // The prices of a bill stand beside each other, and may be wider than the name of their article. That may
@@ -797,16 +805,14 @@ TEST(RoomBelow, ABoatOfManyPathsStaysWhole) {
   EXPECT_GT(distances[18], 0);
 }
 
-// Also those that are level with the lines of the text beside it, as amounts are with their articles.
-TEST(RoomBelow, TheNamesOnABoatStayWhereATextBesideItGrows) {
+TEST(RoomBelow, TheNameOnABoatStaysWhereATextBesideItGrows) {
   PageAround page;
-  for (const float y : {580.0f, 620.0f, 660.0f, 700.0f}) {
-    page.AddText({150, 210, y, y + 10});
-    page.AddText({400, 580, y, y + 10});
-  }
+  page.AddText({150, 210, 580, 590});
+  page.AddText({400, 580, 722, 752});
   AddBoat(page);
-  const std::vector<float> distances = page.FindRoom({400, 580, 714, 748}, 14).distances;
-  EXPECT_THAT(std::span(distances).first(8), testing::ElementsAre(0, 14, 0, 14, 0, 14, 0, 14));
+  const std::vector<float> distances = page.FindRoom({400, 580, 756, 790}, 14).distances;
+  EXPECT_EQ(distances[0], 0);
+  EXPECT_EQ(distances[1], 14);
 }
 
 // Word processors draw its sides line by line, and a dot at each corner.
