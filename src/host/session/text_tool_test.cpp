@@ -717,19 +717,18 @@ TEST(TextTool, ReplacesTextInOneStep) {
   EXPECT_EQ(ReopenedPage(*document).Text(), u"Oversomehillsandawaysomezebusgrazeinsomesunallday.someend");
 }
 
-std::string PageOfVerticalText() {
+std::string PageOfVerticalText(const std::string& codes) {
   test::PdfBuilder pdf;
   const std::string font = pdf.Add(
       "<</Type/Font/Subtype/Type0/BaseFont/MS-Mincho/Encoding/UniJIS-UTF16-V/DescendantFonts[<</Type/Font"
       "/Subtype/CIDFontType0/BaseFont/MS-Mincho/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement "
       "6>>>>]>>");
-  pdf.AddPage("BT /F 14 Tf 100 180 Td <55B6696D4F5085E469D8> Tj ET",
-              "/Resources<</Font<</F " + font + ">>>>");
+  pdf.AddPage("BT /F 14 Tf 100 180 Td <" + codes + "> Tj ET", "/Resources<</Font<</F " + font + ">>>>");
   return pdf.Build();
 }
 
 TEST(TextTool, ReplacesWordsWithinAColumnOfVerticalText) {
-  test::TestDocument document(PageOfVerticalText());
+  test::TestDocument document(PageOfVerticalText("55B6696D4F5085E469D8"));
   {
     host::ScriptedHost host(*document);
     EXPECT_EQ(host.FindText(0, {.text = u"佐藤", .replacement = u"鈴木"}).size(), 1u);
@@ -744,14 +743,18 @@ TEST(TextTool, ReplacesWordsWithinAColumnOfVerticalText) {
 }
 
 TEST(TextTool, WideLatinLettersStayWithinAColumnOfVerticalText) {
-  test::TestDocument document(PageOfVerticalText());
-  {
-    host::ScriptedHost host(*document);
-    EXPECT_EQ(host.FindText(0, {.text = u"佐藤", .replacement = u"W%"}).size(), 1u);
+  for (const auto& [codes, text] :
+       {std::pair("55B6696D4F5085E469D8", u"佐藤"), std::pair("55B6696D0057004D69D8", u"WM")}) {
+    SCOPED_TRACE(codes);
+    test::TestDocument document(PageOfVerticalText(codes));
+    {
+      host::ScriptedHost host(*document);
+      EXPECT_EQ(host.FindText(0, {.text = text, .replacement = u"W%"}).size(), 1u);
+    }
+    const ReopenedPage page(*document);
+    EXPECT_EQ(page.Text(), u"営業W%様");
+    for (const ShownGlyph& glyph : page.Glyphs()) EXPECT_NEAR(glyph.at.x, page.Glyphs()[0].at.x, 7);
   }
-  const ReopenedPage page(*document);
-  EXPECT_EQ(page.Text(), u"営業W%様");
-  for (const ShownGlyph& glyph : page.Glyphs()) EXPECT_NEAR(glyph.at.x, page.Glyphs()[0].at.x, 7);
 }
 
 template <class... Parts>

@@ -138,7 +138,9 @@ void ApplyStyleFlags(const CJXQPDF_Font& font, bool is_vertical, CJXQPVT_Word& w
     word.props.style_flags |= word_style::kSyntheticBold;
   if (slant > 0.2f && slant < 0.35f && !font.GetFace().IsItalic())
     word.props.style_flags |= word_style::kSyntheticItalic;
-  if (is_vertical && word.character > 0xFF) word.props.style_flags |= word_style::kVertical;
+  // Vertical fonts show Latin letters upright, too.
+  const bool stands = word.character > 0xFF || font.IsVerticalCIDFont();
+  if (is_vertical && stands) word.props.style_flags |= word_style::kVertical;
 }
 
 bool HasMoreThanThaiMarks(const CJXQPDF_TextObject& text) {

@@ -63,16 +63,14 @@ bool HasBlankOfItsOwn(const CJXQPDF_Font& font, uint32_t code) {
   return advance > 0 && (advance < pdf::kGlyphUnitsPerEm || !cid_font || !cid_font->HasDefaultWidth(code));
 }
 
-// Fonts for ideographs may leave out the widths of narrow letters, which then stand "f a r  a p a r t". In
-// vertical ones, "W" would lie beside its column.
+// Fonts for ideographs may leave out the widths of narrow letters, which then stand "f a r  a p a r t".
 bool LacksWidthOf(const CJXQPDF_Font& font, uint32_t code, char32_t character) {
   // Of an em. "W" and "m" fill one in some fonts; an embedded program tells whether they do.
   const float narrow = font.IsEmbedded() ? 0.9f : 0.8f;
   const CJXQPDF_CIDFont* const cid_font = font.AsCIDFont();
   return cid_font && WidthGroupOf(character) != base::WidthGroup::Wide && cid_font->HasDefaultWidth(code) &&
          font.GetCharAdvance(code) >= pdf::kGlyphUnitsPerEm &&
-         (font.IsVerticalCIDFont() ||
-          static_cast<float>(font.GetFaceAdvance(code)) < narrow * pdf::kGlyphUnitsPerEm);
+         static_cast<float>(font.GetFaceAdvance(code)) < narrow * pdf::kGlyphUnitsPerEm;
 }
 
 // Many files state a width of 0 for what their text does not have; the next character would stand on it.
@@ -86,6 +84,8 @@ bool NeedsWidth(char32_t character) {
 // Subsets lack the glyphs of most characters that their encoding names.
 bool HasGlyph(const CJXQPDF_Font& font, uint32_t code, char32_t character) {
   if (character == ' ') return HasBlankOfItsOwn(font, code);
+  constexpr char32_t kLastLying = 0xFE;  // on its side in text that runs down; vertical fonts would shift it
+  if (font.IsVerticalCIDFont() && character <= kLastLying) return false;
   if (LacksWidthOf(font, code, character)) return false;
   if (NeedsWidth(character) && font.GetCharAdvance(code) <= 0) return false;
   if (!font.IsEmbedded() || IsSpaceChar(character)) return true;
