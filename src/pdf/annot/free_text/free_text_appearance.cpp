@@ -144,22 +144,25 @@ bool HasHangingItems(const ShownLines& shown, std::u16string_view text) {
 // letters are narrow enough, if that gives all lines their room.
 CJXQ_Matrix SetIntoBox(CJXQPDF_VariableText& text, const CJXQ_FloatRect& box, float inset) {
   constexpr float kMostWidth = 1.16f, kStep = 0.02f;
-  const auto fits = [&](float distance, float width) {
+  const auto fits = [&](float distance, float side, float width) {
     CJXQ_FloatRect plate = box;
-    plate.Inflate(-std::max(distance, inset - kPadding), -distance);  // the border would hide letters
+    plate.Inflate(-std::max(distance, side), -distance);
     plate.right = plate.left + width * plate.Width();
     text.SetPlateRect(plate);
     return text.RearrangeAll().Height() < plate.Height() + text.GetFontSize() / 2;
   };
-  if (fits(0, kMostWidth)) {
+  // A border hides letters, but fewer than are lost with a line.
+  for (const float side : {inset - kPadding, 0.0f}) {
     constexpr int kSteps = 3;  // however wide the border is
+    if (!fits(0, side, kMostWidth)) continue;
     for (int step = kSteps; step >= 0; --step) {
       const float distance = inset * static_cast<float>(step) / kSteps;
       for (float width = 1; width < kMostWidth; width += kStep)
-        if (fits(distance, width)) return {1 / width, 0, 0, 1, text.GetPlateRect().left * (1 - 1 / width), 0};
+        if (fits(distance, side, width))
+          return {1 / width, 0, 0, 1, text.GetPlateRect().left * (1 - 1 / width), 0};
     }
   }
-  fits(inset, 1);
+  fits(inset, inset, 1);
   return {};
 }
 
