@@ -584,6 +584,24 @@ TEST(NewLists, HaveAllTheirLinesBehindTheirLabels) {
   }
 }
 
+TEST(NewLists, UndoSelectsWhatWasSelectedBefore) {
+  test::PdfBuilder pdf;
+  pdf.AddPage("", "/MediaBox[0 0 400 600]");
+  test::TestDocument document(pdf.Build());
+  {
+    host::ScriptedHost host(*document);
+    host::ChooseContentTool(host, host::ContentTool::NewText);
+    host.Click(0, {150, 500});
+    host.Type(u"1. Bread\n2. Cheese\n3. A lamp");
+    host.Press('A', pdf::kCtrlKey);
+    EXPECT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = 3}));
+    host.Undo();
+    host.Type(u"Zebu");
+    host::SetContentEditing(host, false);
+  }
+  EXPECT_EQ(ReopenedPage(*document).Text(), u"Zebu");
+}
+
 TEST(NewLists, HangBehindBulletsInPlaceOfNumbersThatDidNot) {
   const std::vector<CJXQ_PointF> starts =
       LineStartsOf(u"24. " + kLongItem + u"\n25. " + kLongItem, 0, {}, /*last_kind=*/3);

@@ -130,6 +130,7 @@ void CJXQ_Edit::MakeList(const Range& items, int list_kind, int first_number, co
   }
 
   BeginGroupUndo();
+  pdf::SectionLook first_look = text_.GetSectionLook(0);
   const auto label_section = [&](int section) {
     CJXQPVT_SecProps props = text_.GetSecProps(section).value_or(CJXQPVT_SecProps{});
     const int old_length = text_.GetSectionEndPlace({section, 0, -1}).word;
@@ -149,9 +150,14 @@ void CJXQ_Edit::MakeList(const Range& items, int list_kind, int first_number, co
     return text_.SetSecProps(section, props);
   };
   // "2." is an item as long as "1." stands above it.
-  for (int section = items.end.section; section >= std::max(first, 1); --section) label_section(section);
+  for (int section = items.end.section; section >= first; --section) label_section(section);
   // The properties of the text's first paragraph are no part of a piece of text.
-  if (first == 0) ChangeSections({0}, label_section);
+  if (first == 0 && undo_enabled_) {
+    std::vector<pdf::SectionChange::Section> changed;
+    changed.push_back({0, std::move(first_look), text_.GetSectionLook(0)});
+    AddEditUndoItem(std::make_unique<pdf::SectionChange>(*this, pdf::TypesetState(before_change),
+                                                         std::move(changed), caret));
+  }
   RelayoutAll();
   if (undo_enabled_) {
     AddEditUndoItem(std::make_unique<pdf::TextChange>(*this, std::move(before_change), all.begin,

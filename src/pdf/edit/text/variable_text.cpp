@@ -309,10 +309,8 @@ float CJXQPDF_VariableText::HangOf(int section) {
   return is_wrapped_new_text ? CTypeset(*this, section).Hang() : 0;
 }
 
-// Lines that began where their label had them do so with another label, too. Centred ones may have been
-// items at the left, but don't become such.
+// Lines that began where their label had them do so with another label, too.
 void CJXQPDF_VariableText::FollowLabel(int section, float old_hang) {
-  if (old_hang == 0 && !CTypeset(*this, section).StartsLeft()) return;
   const float growth = HangOf(section) - old_hang;
   std::vector<CJXQPVT_LineProps>& lines = sections_[section]->line_props;
   if (growth == 0 || std::abs(lines[1].indent - lines[0].indent - old_hang) > kSameIndent) return;
