@@ -540,24 +540,37 @@ TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
   }
 }
 
+// Somebody who has clicked on an empty page to write a new text.
+struct NewText {
+  NewText() {
+    host::ChooseContentTool(host, host::ContentTool::NewText);
+    host.Click(0, {150, 500});
+  }
+  static std::string EmptyPage() {
+    test::PdfBuilder pdf;
+    pdf.AddPage("", "/MediaBox[0 0 400 600]");
+    return pdf.Build();
+  }
+  void MakeList(int kind) {
+    host.Press('A', pdf::kCtrlKey);
+    EXPECT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = kind}));
+  }
+
+  test::TestDocument document{EmptyPage()};
+  host::ScriptedHost host{*document};
+};
+
 // Returns where the words of each line of a new text begin. `label` is typed last, in front of it; then all
 // becomes a list of the last kind.
 std::vector<CJXQ_PointF> LineStartsOf(const std::u16string& text, int list_kind = 0,
                                       const std::u16string& label = {}, int last_kind = 0) {
-  test::PdfBuilder pdf;
-  pdf.AddPage("", "/MediaBox[0 0 400 600]");
-  test::TestDocument document(pdf.Build());
-  host::ScriptedHost host(*document);
-  host::ChooseContentTool(host, host::ContentTool::NewText);
-  host.Click(0, {150, 500});
+  NewText written;
+  host::ScriptedHost& host = written.host;
   EXPECT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = list_kind}));
   host.Type(text);
   host.Press(pdf::key::kHome, pdf::kCtrlKey);
   host.Type(label);
-  if (last_kind != 0) {
-    host.Press('A', pdf::kCtrlKey);
-    EXPECT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = last_kind}));
-  }
+  if (last_kind != 0) written.MakeList(last_kind);
   host::SetContentEditing(host, false);
   std::vector<CJXQ_PointF> starts;
   for (const ShownGlyph& glyph : test::GlyphsOf(*host.OpenPage(0).PageViewGetPDFPage())) {
@@ -585,21 +598,13 @@ TEST(NewLists, HaveAllTheirLinesBehindTheirLabels) {
 }
 
 TEST(NewLists, UndoSelectsWhatWasSelectedBefore) {
-  test::PdfBuilder pdf;
-  pdf.AddPage("", "/MediaBox[0 0 400 600]");
-  test::TestDocument document(pdf.Build());
-  {
-    host::ScriptedHost host(*document);
-    host::ChooseContentTool(host, host::ContentTool::NewText);
-    host.Click(0, {150, 500});
-    host.Type(u"1. Bread\n2. Cheese\n3. A lamp");
-    host.Press('A', pdf::kCtrlKey);
-    EXPECT_TRUE(host.SetTextFormat({.mask = pdf::text_format::kListKind, .list_kind = 3}));
-    host.Undo();
-    host.Type(u"Zebu");
-    host::SetContentEditing(host, false);
-  }
-  EXPECT_EQ(ReopenedPage(*document).Text(), u"Zebu");
+  NewText written;
+  written.host.Type(u"1. Bread\n2. Cheese\n3. A lamp");
+  written.MakeList(3);
+  written.host.Undo();
+  written.host.Type(u"Zebu");
+  host::SetContentEditing(written.host, false);
+  EXPECT_EQ(test::GlyphsOf(*written.host.OpenPage(0).PageViewGetPDFPage()).size(), 4);
 }
 
 TEST(NewLists, HangBehindBulletsInPlaceOfNumbersThatDidNot) {

@@ -257,7 +257,7 @@ bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
     EndDrag(page, /*is_click=*/true);
     LeaveFocus(page);
     focus_ = nullptr;
-    OnButtonDown(page, flags, down_point_, /*left_button=*/true);
+    OnButtonDown(page, flags, down_point_, /*left_button=*/true);  // which may begin another drag
   }
   // Who clicks beside a line wants to type there.
   const bool is_beside =
