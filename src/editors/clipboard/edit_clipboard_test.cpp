@@ -168,6 +168,25 @@ TEST(EditClipboard, TextIsCutFromOneBlockAndGoesIntoAnother) {
   EXPECT_EQ(session.TextOf(session.first), "First words|Second|");
 }
 
+TEST(EditClipboard, OthersGetAccentedLettersThatStayAsTheyAreDrawn) {
+  ContentSession session;
+  auto& editor = dynamic_cast<CJXQPDF_TextEditor&>(*session.manager().GetEditorByKind(editors::Kind::Text));
+  CJXQPDF_EditHandle* const block = session.Handles(session.first).back().get();
+  ASSERT_TRUE(editor.SelectHandle(block, true));
+  CJXQPDF_PageSectionEdit& section = *CJXQPDF_TextEditor::AsTextHandle(block)->section;
+  section.SelectAll();
+  section.InsertText(u"f\u00A8ur");
+  CJXQPDF_PageSectionEdit::Words words = section.GetWords(/*selected_only=*/false);
+  words[1].props.extra_advance = -1.3f * words[1].width;  // the accent stands above the next letter
+  section.SelectAll();
+  section.InsertWords(words);
+  editor.SelectAll(block);
+  ASSERT_TRUE(session.clipboard().Copy(*block));
+  EXPECT_EQ(session.text, u"f\u00FCr");
+  ASSERT_TRUE(session.clipboard().Paste(session.second, {100, 100}, /*plain_text=*/false));
+  EXPECT_EQ(session.TextOf(session.second), "f\u00A8ur|");
+}
+
 constexpr char kHtml[] =
     "<html><body><p>Above</p><table><tr><th>Name<th>Sum<tr><td rowspan=2>tall<td>1<tr><td>2</table>"
     "<p>Below <b>it</b></p><img src='file:///etc/passwd'></body></html>";

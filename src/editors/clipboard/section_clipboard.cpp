@@ -214,8 +214,9 @@ bool SectionClipboard::Copy(Page& page, bool cuts) {
   std::u16string text;
   for (Section* const section : sections) {
     const bool selected_only = !IsCopiedWhole(*section);
-    const Words of_section = section->GetWords(selected_only);
+    Words of_section = section->GetWords(selected_only);
     if (of_section.empty()) continue;
+    editors::JoinAccents(of_section);
     AppendBox(of_section, words, text);
     records.push_back(RecordOf(*section, selected_only));
   }

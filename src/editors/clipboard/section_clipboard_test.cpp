@@ -192,6 +192,24 @@ TEST(SectionClipboard, EmptyParagraphsStayInCopies) {
   }
 }
 
+// TeX draws accents apart, before their letters or behind them.
+TEST(SectionClipboard, CopiedLettersHaveTheirAccents) {
+  SectionSession session;
+  Section& section = *session.controller.GetSections(&session.first)[0];
+  section.SetFlag(editors::section_flag::kBoxSelected, false);
+  section.SelectAll();
+  section.InsertText(u"f\u00A8ur u\u00A8ber i^2");
+  Section::Words words = section.GetWords(/*selected_only=*/false);
+  words[1].props.extra_advance = -1.3f * words[1].width;
+  words[5].props.extra_advance = -0.8f * words[5].width;
+  section.SelectAll();
+  section.InsertWords(words);
+  section.SelectAll();
+  session.controller.SetFocusEdit(&session.first, &section);
+  ASSERT_TRUE(session.clipboard().CopySections(session.first));
+  EXPECT_EQ(session.text, u"f\u00FCr \u00FCber i^2");
+}
+
 TEST(SectionClipboard, PlainTextBecomesASection) {
   SectionSession session;
   ASSERT_TRUE(session.clipboard().PasteTextAsSection(session.second, {100, 300}, u"new"));

@@ -123,20 +123,30 @@ CJXQPVT_WordPlace ModelForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret
 
 // Some programs draw an accent first, and then its letter below it.
 static bool IsBelowAccent(const CJXQPVT_Word& letter, const CJXQPVT_Word& accent) {
-  constexpr char32_t kFirstSpacing = 0x2B0, kLastSpacing = 0x2FF;  // accents that are letters by their class
-  const bool is_accent = GetCharClass(accent.character) == base::CharClass::ModifierSymbol ||
-                         (accent.character >= kFirstSpacing && accent.character <= kLastSpacing);
+  if (!pdf::IsAccent(accent.character)) return false;
   const float middle = accent.x + accent.width / 2;
-  return is_accent && letter.place.line == accent.place.line && letter.x <= middle &&
-         middle < letter.x + letter.width;
+  return letter.place.line == accent.place.line && letter.x <= middle && middle < letter.x + letter.width;
 }
 
 bool AreOneLetter(const CJXQPVT_Word& first, const CJXQPVT_Word& second) {
-  constexpr float kWithin = 0.25f;  // in font sizes; other words begin behind the letter
+  // In font sizes, and in widths of the first one. What only follows it, as in "i^2", begins further behind.
+  constexpr float kBefore = 0.25f, kBehind = 0.5f;
   const bool can_join = pdf::JoinAccent(first.character, second.character) != 0 ||
                         pdf::JoinAccent(second.character, first.character) != 0;
-  return can_join && first.place.line == second.place.line &&
-         std::abs(second.x - first.x) < kWithin * first.font_size;
+  const float behind = second.x - first.x;
+  return can_join && first.place.line == second.place.line && behind >= -kBefore * first.font_size &&
+         behind <= kBehind * (first.width - first.props.extra_advance);
+}
+
+void JoinAccents(std::span<CJXQPVT_Word> words) {
+  for (size_t i = 1; i < words.size(); ++i) {
+    CJXQPVT_Word &first = words[i - 1], &second = words[i];
+    if (!AreOneLetter(first, second)) continue;
+    const bool is_accent_first = pdf::JoinAccent(second.character, first.character) != 0;
+    CJXQPVT_Word &letter = is_accent_first ? second : first, &accent = is_accent_first ? first : second;
+    letter.character = pdf::JoinAccent(letter.character, accent.character);
+    accent.character = 0;
+  }
 }
 
 CJXQPVT_WordPlace PlaceForTyping(CJXQ_Edit& edit, const CJXQPVT_WordPlace& caret) {

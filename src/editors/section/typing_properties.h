@@ -3,6 +3,7 @@
 // How typed words look, and with which font a character is shown.
 
 #include <optional>
+#include <span>
 
 #include "editors/section/word_runs.h"
 
@@ -38,6 +39,10 @@ CJXQPVT_WordProps TypingProps(const CJXQPVT_WordProps& word);
 
 // Returns whether two words are a letter and its accent, whichever comes first.
 bool AreOneLetter(const CJXQPVT_Word& first, const CJXQPVT_Word& second);
+
+// For text that leaves the page: gives each letter that is drawn with an accent of its own the character for
+// both, and the accent none.
+void JoinAccents(std::span<CJXQPVT_Word> words);
 
 // Returns the letter and the accent that show a character in a font without a glyph for both together, as TeX
 // sets them: "u¨" for "ü". Empty if the font has the character, or lacks one of the two, and for capitals.

@@ -11,6 +11,7 @@
 #include "editors/section/moving.h"
 #include "editors/section/room_below/neighbours.h"
 #include "editors/section/text_converter.h"
+#include "editors/section/typing_properties.h"
 #include "editors/table/model/table_edit_handle.h"
 #include "editors/text/text_command.h"
 #include "editors/text/text_undo.h"
@@ -173,7 +174,9 @@ bool TextEditor::GetText(Handle* handle, std::vector<CJXQPVT_Word>& words, std::
   SelectToRead(handle);
   const TextHandle* const block = WithSection(handle);
   if (!block) return false;
-  for (CJXQPVT_Word& word : block->section->GetWords(block->section->GetEdit().IsSelected())) {
+  std::vector<CJXQPVT_Word> of_block = block->section->GetWords(block->section->GetEdit().IsSelected());
+  editors::JoinAccents(of_block);
+  for (CJXQPVT_Word& word : of_block) {
     if (!word.character) continue;
     text.push_back(word.character);
     words.push_back(std::move(word));

@@ -9,6 +9,7 @@
 #include "pdf/edit/text/line_breaking.h"
 #include "pdf/edit/text/reading_order.h"
 #include "pdf/edit/text/search_rules.h"
+#include "pdf/edit/word_properties.h"
 #include "pdf/font/fonts/pdf_font.h"
 #include "pdf/font/fonts/wingdings.h"
 
@@ -28,11 +29,10 @@ struct ClickedLine {
   bool IsAccentOver(size_t letter, size_t accent) const {
     if (std::max(letter, accent) >= words.size()) return false;
     const CJXQPVT_Word &below = words[letter], &sign = words[accent];
-    const bool is_accent = GetCharClass(sign.character) == base::CharClass::ModifierSymbol ||
-                           base::InRange(sign.character, 0x2B0, 0x2FF);  // some are letters by their class
+    if (!pdf::IsAccent(sign.character)) return false;
     const float middle = (sign.x + EndOf(sign)) / 2;
-    return is_accent && base::MajorClassOf(below.code_point) == base::MajorClass::Letter &&
-           below.x <= middle && middle < EndOf(below);
+    return base::MajorClassOf(below.code_point) == base::MajorClass::Letter && below.x <= middle &&
+           middle < EndOf(below);
   }
 
   // Text of pages may part words by space alone, or space out all letters.

@@ -358,6 +358,30 @@ TEST(Edit, WordsStayBoldAndItalicInAnotherFamily) {
   }
 }
 
+// TeX draws the accent first and the letter below it. Above capitals it is raised, which another font undoes:
+// there it stays beside its letter, where it is seen.
+TEST(Edit, AccentsStayOnSmallLettersInAnotherFont) {
+  for (const float offset : {0.0f, -2.2f}) {
+    SCOPED_TRACE(offset);
+    RichEdit edit({0, 200, 0, 400});
+    const CJXQPVT_WordProps look{.font_index = 0, .font_size = 10};
+    edit.SetText(u"h\u00B4e", pdf::FontCharset::kDefault, nullptr, &look);
+    std::vector<CJXQPVT_Word> words = edit.GetAllWords();
+    words[1].props.extra_advance = -(words[1].width + words[2].width) / 2;
+    words[1].props.baseline_offset = offset;
+    edit.SelectAll();
+    edit.InsertWords(words);
+    edit.SelectAll();
+    const int font = edit.GetFontMap()->FontIndexForName(u"Courier", pdf::FontCharset::kDefault);
+    edit.SetSelWordProps(pdf::TextProperty::kFont, {.font_index = font});
+    words = edit.GetAllWords();
+    ASSERT_EQ(words[1].font_index, font);
+    const float accent_width = words[1].width - words[1].props.extra_advance;
+    const float distance = words[2].x + words[2].width / 2 - (words[1].x + accent_width / 2);
+    EXPECT_NEAR(distance, offset == 0 ? 0 : accent_width, 1);
+  }
+}
+
 TEST(Edit, AWordThatGetsAnotherFontKeepsItsSizeAndColour) {
   RichEdit edit({0, 200, 0, 400});
   const CJXQPVT_WordProps look{.font_index = 0, .font_size = 30, .fill_color = 0xFF123456};

@@ -191,7 +191,16 @@ bool CJXQ_Edit::ChangeFont(CJXQPVT_Word& word, int font_index, std::vector<pdf::
   props.requested_font_index = shown_by == font_index ? -1 : font_index;
   props.style_flags &= ~pdf::word_style::kSubstitutedFont;
   if (shown_by != font_index) props.style_flags |= pdf::word_style::kSubstitutedFont;
+  const float own_width = word.width - props.extra_advance;
   props.extra_advance = props.baseline_offset = 0;
+  // An accent that is drawn before its letter keeps its middle above it. For a capital it was raised, and
+  // would now be hidden: there it stays beside it.
+  if (pdf::IsAccent(word.character) && word.width < own_width / 2) {
+    constexpr float kRaised = 0.1f;  // in font sizes
+    const std::optional<CJXQPVT_Word> letter = GetWordAt(text_.GetNextWordPlace(word.place));
+    if (letter && std::abs(letter->y - word.y) < kRaised * props.font_size)
+      props.extra_advance = word.width - (own_width + text_.GetWordWidth(word)) / 2;
+  }
   return true;
 }
 

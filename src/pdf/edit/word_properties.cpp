@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/text/unicode_classes.h"
 #include "pdf/edit/edit.h"
 
 namespace {
@@ -82,6 +83,12 @@ CJXQPVT_WordProps pdf::LookOf(CJXQPVT_WordProps word) {
   word.laid_out = {};
   word.style_flags &= ~word_style::kOfOneWord;
   return word;
+}
+
+bool pdf::IsAccent(char16_t character) {
+  constexpr char16_t kFirstSpacing = 0x2B0, kLastSpacing = 0x2FF;  // some are letters by their class
+  return GetCharClass(character) == base::CharClass::ModifierSymbol ||
+         base::InRange(character, kFirstSpacing, kLastSpacing);
 }
 
 bool pdf::AssignProperty(TextProperty property, const CJXQPVT_WordProps& wanted, CJXQPVT_WordProps& props) {

@@ -9,6 +9,9 @@ namespace pdf {
 // holds for this one alone.
 CJXQPVT_WordProps LookOf(CJXQPVT_WordProps word);
 
+// Returns whether a character is an accent that programs such as TeX draw apart from its letter.
+bool IsAccent(char16_t character);
+
 // Gives a word a property that no font has a say in. Returns whether that changed anything.
 bool AssignProperty(TextProperty property, const CJXQPVT_WordProps& wanted, CJXQPVT_WordProps& props);
 
