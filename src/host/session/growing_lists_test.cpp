@@ -560,8 +560,18 @@ struct NewText {
   host::ScriptedHost host{*document};
 };
 
-// Returns where the words of each line of a new text begin. `label` is typed last, in front of it; then all
-// becomes a list of the last kind.
+// Stops the editing, and returns where the words of each line begin.
+std::vector<CJXQ_PointF> LineStartsOf(NewText& written) {
+  host::SetContentEditing(written.host, false);
+  std::vector<CJXQ_PointF> starts;
+  for (const ShownGlyph& glyph : test::GlyphsOf(*written.host.OpenPage(0).PageViewGetPDFPage())) {
+    const bool begins_line = starts.empty() || starts.back().y - glyph.at.y > 1;
+    if (base::IsAsciiLower(glyph.letter) && begins_line) starts.push_back(glyph.at);
+  }
+  return starts;
+}
+
+// `label` is typed last, in front of the text; then all becomes a list of the last kind.
 std::vector<CJXQ_PointF> LineStartsOf(const std::u16string& text, int list_kind = 0,
                                       const std::u16string& label = {}, int last_kind = 0) {
   NewText written;
@@ -571,13 +581,7 @@ std::vector<CJXQ_PointF> LineStartsOf(const std::u16string& text, int list_kind 
   host.Press(pdf::key::kHome, pdf::kCtrlKey);
   host.Type(label);
   if (last_kind != 0) written.MakeList(last_kind);
-  host::SetContentEditing(host, false);
-  std::vector<CJXQ_PointF> starts;
-  for (const ShownGlyph& glyph : test::GlyphsOf(*host.OpenPage(0).PageViewGetPDFPage())) {
-    const bool begins_line = starts.empty() || starts.back().y - glyph.at.y > 1;
-    if (base::IsAsciiLower(glyph.letter) && begins_line) starts.push_back(glyph.at);
-  }
-  return starts;
+  return LineStartsOf(written);
 }
 
 const std::u16string kLongItem = u"zebus graze over the hills and far away in the sun";
@@ -611,6 +615,46 @@ TEST(NewLists, HangBehindBulletsInPlaceOfNumbersThatDidNot) {
   const std::vector<CJXQ_PointF> starts =
       LineStartsOf(u"24. " + kLongItem + u"\n25. " + kLongItem, 0, {}, /*last_kind=*/3);
   ASSERT_EQ(starts.size(), 4);
+  for (const CJXQ_PointF& start : starts) EXPECT_NEAR(start.x, starts[0].x, 0.1f);
+}
+
+TEST(NewLists, HangBehindEachNewLabelAlsoIfTheirTextLooksOtherwiseNow) {
+  using namespace pdf::text_format;
+  const int kNone = 0, kBullets = 3, kNumbers = 13, kJustified = 3;
+  const struct {
+    CJXQPDF_SectionTextFormat look;
+    int last_kind;
+  } cases[] = {{{.mask = kFontSize, .font_size = 18}, kBullets},
+               {{.mask = kFontSize, .font_size = 18}, kNone},
+               {{.mask = kAlignment, .alignment = kJustified}, kNone}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.look.mask << ", " << c.last_kind);
+    NewText written;
+    written.host.Type(kLongItem + u"\nold " + kLongItem);
+    written.MakeList(kNumbers);
+    EXPECT_TRUE(written.host.SetTextFormat(c.look));
+    written.MakeList(c.last_kind);
+    const std::vector<CJXQ_PointF> starts = LineStartsOf(written);
+    ASSERT_GE(starts.size(), 4);
+    for (const CJXQ_PointF& start : starts) EXPECT_NEAR(start.x, starts[0].x, 0.1f);
+  }
+}
+
+TEST(NewLists, HangBehindALongerNumberAlsoIfTheBlankBehindItIsStretched) {
+  NewText written;
+  const auto align = [&](int alignment) {
+    written.host.Press('A', pdf::kCtrlKey);
+    EXPECT_TRUE(written.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = alignment}));
+  };
+  written.host.Type(u"1. A\n2. zebus graze over hippopotamusesrhinocerosesandelephants in the sun");
+  align(3);
+  written.host.Press(pdf::key::kHome, pdf::kCtrlKey);
+  written.host.Press(pdf::key::kDown);
+  written.host.Press(pdf::key::kHome);
+  written.host.Type(u"1");
+  align(0);
+  const std::vector<CJXQ_PointF> starts = LineStartsOf(written);
+  ASSERT_GE(starts.size(), 2);
   for (const CJXQ_PointF& start : starts) EXPECT_NEAR(start.x, starts[0].x, 0.1f);
 }
 

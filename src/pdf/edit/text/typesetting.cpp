@@ -107,7 +107,9 @@ int CTypeset::FindTextBehindLabel(Label kind) const {
 float CTypeset::WidthOfLabel(Label kind) const {
   const int text = FindTextBehindLabel(kind);
   float width = 0;
-  for (int i = 0; i < text; ++i) width += text_.GetWordWidth(section_, i);
+  // On a page, justification holds columns in their places; in new text, it changes with each line break.
+  for (int i = 0; i < text; ++i)
+    width += text_.GetWordWidth(section_, i, /*with_justification=*/text_.keeps_line_heights_);
   return width;
 }
 

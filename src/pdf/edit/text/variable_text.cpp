@@ -309,12 +309,12 @@ float CJXQPDF_VariableText::HangOf(int section) {
   return is_wrapped_new_text ? CTypeset(*this, section).Hang() : 0;
 }
 
-// Lines that began where their label had them do so with another label, too.
+// Lines that began behind their label do so with another label, too. They may have been set in another size.
 void CJXQPDF_VariableText::FollowLabel(int section, float old_hang) {
-  const float growth = HangOf(section) - old_hang;
+  const float hang = HangOf(section);
   std::vector<CJXQPVT_LineProps>& lines = sections_[section]->line_props;
-  if (growth == 0 || std::abs(lines[1].indent - lines[0].indent - old_hang) > kSameIndent) return;
-  for (size_t i = 1; i < lines.size(); ++i) lines[i].indent += growth;
+  if (hang == old_hang || (lines[1].indent - lines[0].indent > kSameIndent) != (old_hang > 0)) return;
+  for (size_t i = 1; i < lines.size(); ++i) lines[i].indent = lines[0].indent + hang;
 }
 
 void CJXQPDF_VariableText::ClearWords(const CJXQPVT_WordRange& range) {
