@@ -1043,6 +1043,20 @@ TEST(Edit, EveryKindOfBulletShowsAndGoes) {
   }
 }
 
+TEST(Edit, LabelsKeepTheirGapInAnotherFont) {
+  RichEdit edit({0, 400, 0, 400});
+  edit.SetText(u"one.\ntwo.");
+  edit.SetBulletsOrList(13);
+  const float gap = edit.GetAllWords()[1].props.extra_advance;
+  edit.SelectAll();
+  const int font = edit.GetFontMap()->FontIndexForName(u"Courier", pdf::FontCharset::kDefault);
+  edit.SetSelWordProps(pdf::TextProperty::kFont, {.font_index = font});
+  EXPECT_EQ(edit.GetAllWords()[1].props.extra_advance, gap);
+  edit.SetBulletsOrList(3);
+  edit.SetBulletsOrList(0);
+  EXPECT_EQ(edit.GetText(), u"one.\r\ntwo.") << "no old label stays";
+}
+
 TEST(Edit, LabelsStandApartFromTextThatRunsToTheLeft) {
   for (const auto& [kind, is_begun_first] : {std::pair(9, false), {13, false}, {9, true}, {13, true}}) {
     SCOPED_TRACE(testing::Message() << kind << is_begun_first);

@@ -192,7 +192,8 @@ bool CJXQ_Edit::ChangeFont(CJXQPVT_Word& word, int font_index, std::vector<pdf::
   props.style_flags &= ~pdf::word_style::kSubstitutedFont;
   if (shown_by != font_index) props.style_flags |= pdf::word_style::kSubstitutedFont;
   const float own_width = word.width - props.extra_advance;
-  props.extra_advance = props.baseline_offset = 0;
+  props.baseline_offset = 0;
+  if (!props.HasStyle(pdf::word_style::kListLabel)) props.extra_advance = 0;  // labels keep their gap
   // An accent that is drawn before its letter keeps its middle above it. For a capital it was raised, and
   // would now be hidden: there it stays beside it.
   if (pdf::IsAccent(word.character) && word.width < own_width / 2) {
