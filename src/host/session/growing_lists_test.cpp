@@ -664,10 +664,11 @@ TEST(NewLists, BeginWithABulletOrTheirFirstNumber) {
     std::array<bool, 2> hang;
   };
   const Case cases[] = {
-      {u"1. ", u"\n\n2. ", {true, true}},      {u"\u2013 ", u"\n\u2013 ", {true, true}},
-      {u"1. ", u"\n   \u2013 ", {true, true}}, {u"B. ", u"\n1. ", {false, true}},
-      {u"3. ", u"\n1. ", {false, true}},       {u"24. ", u"\n25. ", {false, false}},
-      {u"24. ", u"\n\n1. ", {false, false}},   {u"\u00A7 5 ", u"\n\u00A7 6 ", {false, false}}};
+      {u"1. ", u"\n\n2. ", {true, true}},       {u"\u2013 ", u"\n\u2013 ", {true, true}},
+      {u"1. ", u"\n   \u2013 ", {true, true}},  {u"B. ", u"\n1. ", {false, true}},
+      {u"3. ", u"\n1. ", {false, true}},        {u"24. ", u"\n25. ", {false, false}},
+      {u"24. ", u"\n\n1. ", {false, false}},    {u"\u00A7 5 ", u"\n\u00A7 6 ", {false, false}},
+      {u"24. MAY\n1. ", u"\n2. ", {true, true}}};
   for (const Case& c : cases) {
     SCOPED_TRACE(testing::PrintToString(c.first + c.second));
     const std::vector<CJXQ_PointF> starts = LineStartsOf(c.first + kLongItem + c.second + kLongItem);

@@ -128,15 +128,17 @@ bool CTypeset::BeginsList() const {
          !(base::IsAsciiDigit(sign_at(0)) && IsBelowDay());
 }
 
-// Sections have smaller numbers: a list may begin right below "3. Preparation".
+// Sections have smaller numbers: a list may begin right below "3. Preparation". A date in a single line is a
+// heading.
 bool CTypeset::IsBelowDay() const {
   int above = index_ - 1;
   while (above > 0 && text_.sections_[above]->words.empty()) --above;
   if (above < 0) return false;
   const CTypeset day(text_, above);
-  if (day.FindTextOfItem() == 0) return false;
-  const auto number = day.section_.words.begin() + day.FindTypedLabel();
-  return base::IsAsciiDigit(number[0].character) && base::IsAsciiDigit(number[1].character);
+  const int number = day.FindTypedLabel();
+  if (day.section_.LineCount() < 2 || day.FindTextOfItem() < number + 2) return false;
+  const std::vector<CJXQPVT_WordInfo>& words = day.section_.words;
+  return base::IsAsciiDigit(words[number].character) && base::IsAsciiDigit(words[number + 1].character);
 }
 
 // "24. December" may as well begin a sentence. In new text, items begin a list or have one above them.
