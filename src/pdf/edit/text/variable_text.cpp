@@ -137,8 +137,9 @@ CJXQPVT_WordInfo CJXQPDF_VariableText::MakeWord(const pdf::NewWord& word, char32
 }
 
 CJXQPVT_WordPlace CJXQPDF_VariableText::InsertWords(const Place& place, std::span<const pdf::NewWord> words) {
-  const Place at = AdjustLineHeader(place, true);
-  CSection* const section = SectionAt(std::min(at.section, GetSectionCount() - 1));
+  Place at = AdjustLineHeader(place, true);
+  at.section = std::min(at.section, GetSectionCount() - 1);
+  CSection* const section = SectionAt(at.section);
   words = words.first(std::min(words.size(), static_cast<size_t>(RoomLeft())));
   if (!section || words.empty()) return place;
 

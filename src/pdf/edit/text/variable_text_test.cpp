@@ -201,6 +201,11 @@ TEST(VariableText, EditsJoinAndSplitParagraphs) {
   text.RearrangeAll();
   EXPECT_EQ(text.Lines(), u"a1 3f");
   EXPECT_EQ(text.InsertWord(at, {.character = u'x'}), at);
+
+  text.SetLimitChar(0);
+  text.InsertWord({9, 0, 4}, {.character = u'x'});
+  text.RearrangeAll();
+  EXPECT_EQ(text.Lines(), u"a1 3fx") << "behind the last paragraph";
 }
 
 TEST(VariableText, ASurrogatePairIsOneCharacter) {
