@@ -69,18 +69,46 @@ bool LeadsTo(const CJXQ_FloatRect& line, const CJXQ_FloatRect& text) {
          gap > -kTouching && gap < kWidestMargin;
 }
 
+// Texts in another column of running text are wider than the numbers beside an entry.
+bool IsShort(const CJXQ_FloatRect& number, const CJXQ_FloatRect& entry) {
+  constexpr float kWidest = 0.5f;       // of the entry
+  constexpr float kAlwaysShort = 5.5f;  // in its heights, beside short entries; "$1,299.00" fits
+  return number.Width() < std::max(kWidest * entry.Width(), kAlwaysShort * number.Height());
+}
+
 // Whether a number stands in a row with an entry: on its first or last line, or, if it is short, anywhere
 // beside several lines.
 bool IsBeside(const CJXQ_FloatRect& number, const CJXQ_FloatRect& entry) {
   constexpr float kSeveralLines = 1.5f;  // in heights of the number
-  constexpr float kWidest = 0.5f;        // of the entry; notices in another column are wider
-  constexpr float kAlwaysShort = 5.5f;   // in its heights, beside short entries; "$1,299.00" fits
   // Paragraphs of two columns are level here and there.
   if (std::min(number.Height(), entry.Height()) > kTallestLine) return false;
   if (AreInOneRow(number, entry) || std::abs(number.bottom - entry.bottom) < kSameHeight) return true;
   const float y = number.Center().y;
   return entry.Height() > kSeveralLines * number.Height() && y < entry.top && y > entry.bottom &&
-         number.Width() < std::max(kWidest * entry.Width(), kAlwaysShort * number.Height());
+         IsShort(number, entry);
+}
+
+// Whether a short number stands a little off the only line of an entry. Much larger signs, as beside the
+// codes of a font's characters, are no numbers.
+bool IsOffLineOf(const CJXQ_FloatRect& number, const CJXQ_FloatRect& entry) {
+  constexpr float kFarthest = 3.2f, kTallest = 1.5f;  // the second in heights of the entry
+  return entry.Height() <= kTallestLine && number.Height() < kTallest * entry.Height() &&
+         std::abs(number.Center().y - entry.Center().y) < kFarthest && IsShort(number, entry);
+}
+
+// Numbers stand equally far off the lines of their entries, but the lines of two columns drift apart. `rows`
+// are entries and what stands beside them. Texts of different heights say nothing: a number may stand at any
+// line of its entry.
+bool AreLevelByChance(std::span<const CJXQ_FloatRect> texts, const std::map<size_t, size_t>& rows,
+                      const CJXQ_FloatRect& text) {
+  float least = kAnyHeight, most = -kAnyHeight;
+  for (const auto& [entry, number] : rows) {
+    const CJXQ_FloatRect &own = texts[number], &other = texts[entry];
+    if (!IsBelow(own, text) || std::abs(own.Height() - other.Height()) >= kSameHeight) continue;
+    least = std::min(least, own.Center().y - other.Center().y);
+    most = std::max(most, own.Center().y - other.Center().y);
+  }
+  return most - least >= kSameHeight;
 }
 
 }  // namespace
@@ -239,7 +267,9 @@ std::vector<bool> FindNumbers(const CJXQ_FloatRect& text, std::span<const CJXQ_F
   std::ranges::sort(others, {}, [&](size_t i) { return texts[i].Width(); });
   std::vector<size_t> entry_of(texts.size());
   for (const size_t i : others) {
-    const auto entry = std::ranges::find_if(entries, [&](size_t k) { return IsBeside(texts[i], texts[k]); });
+    auto entry = std::ranges::find_if(entries, [&](size_t k) { return IsBeside(texts[i], texts[k]); });
+    if (entry == entries.end())
+      entry = std::ranges::find_if(entries, [&](size_t k) { return IsOffLineOf(texts[i], texts[k]); });
     if (entry == entries.end()) strangers.push_back(i);
     entry_of[i] = entry == entries.end() ? i : *entry;
   }
@@ -249,16 +279,26 @@ std::vector<bool> FindNumbers(const CJXQ_FloatRect& text, std::span<const CJXQ_F
              SharedWidth(texts[i], std::min(text.left, number.left), std::max(text.right, number.right)) > 0;
     });
   };
+  const auto is_beside_several = [&](const auto& row) {
+    constexpr float kBeside = 6;
+    const CJXQ_FloatRect& own = texts[row.second];
+    return std::ranges::count_if(entries, [&](size_t k) {
+             const bool is_cell_beside = k != row.first && AreInOneRow(texts[k], texts[row.first]);
+             return !is_cell_beside &&
+                    std::min(own.top, texts[k].top) - std::max(own.bottom, texts[k].bottom) > kBeside;
+           }) > 2;
+  };
 
   std::vector<bool> result(neighbours.size()), is_asked(texts.size());
   // All lines of a column of numbers stand beside entries, and none beside the same one. Above the text may
-  // be others, as headings of sections, and below the numbers a total.
+  // be others, as headings of sections, and below the numbers a total. Names and other long texts may stand
+  // in such a column as well, but with headings between them it is one of running text.
   for (const size_t first : others) {
     if (is_asked[first]) continue;
     const CJXQ_FloatRect& column = texts[first];
     std::map<size_t, size_t> rows;  // entries and their numbers
     std::vector<size_t> rest;
-    float lowest = kAnyHeight;
+    float lowest = kAnyHeight, highest = -kAnyHeight;
     for (const size_t i : others) {
       const CJXQ_FloatRect& number = texts[i];
       if (SharedWidth(number, column.left, column.right) <= kTouching) continue;
@@ -268,12 +308,20 @@ std::vector<bool> FindNumbers(const CJXQ_FloatRect& text, std::span<const CJXQ_F
         continue;
       }
       lowest = std::min(lowest, number.bottom);
+      highest = std::max(highest, number.top);
     }
+    const auto is_long = [&](const auto& row) { return !IsShort(texts[row.second], texts[row.first]); };
+    const bool may_be_text = std::ranges::any_of(
+        rows, [&](const auto& row) { return is_long(row) && IsBelow(texts[row.second], text); });
+    const auto is_paragraph = [&](const auto& row) { return is_long(row) && is_beside_several(row); };
     const auto is_heading_or_total = [&](size_t i) {
       const bool is_aligned = std::abs(texts[i].right - column.right) < kTouching;
-      return texts[i].top >= text.top || (texts[i].top <= lowest && is_aligned);
+      return texts[i].top >= (may_be_text ? std::max(highest, text.top) : text.top) ||
+             (texts[i].top <= lowest && is_aligned);
     };
-    if (rows.size() < kFewest || !std::ranges::all_of(rest, is_heading_or_total)) continue;
+    if (rows.size() < kFewest || !std::ranges::all_of(rest, is_heading_or_total) ||
+        (may_be_text && std::ranges::any_of(rows, is_paragraph)) || AreLevelByChance(texts, rows, text))
+      continue;
     for (const auto& [entry, number] : rows) result[number] = true;
   }
   return result;

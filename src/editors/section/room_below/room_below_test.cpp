@@ -65,11 +65,14 @@ TEST(RoomBelow, PricesInAColumnOfTheirOwnGoWithTheirDishes) {
   }
 }
 
-// As the dates at the right of a letter beside the lines of an address, or the rows of a ruled table.
-TEST(RoomBelow, LinesThatLieFartherApartThanThoseBesideThemStay) {
-  const struct { float top, pitch; } cases[] = {{683, 13.5f}, {680, 18}};
+// Amounts may stand a little off their lines, but as the dates at the right of a letter beside the lines of
+// an address, or the rows of a ruled table, others are level with these here and there.
+TEST(RoomBelow, OnlyLinesThatLieAsFarApartAsThoseBesideThemMove) {
+  const struct {
+    float top, pitch, moved;
+  } cases[] = {{683, 13.5f, 0}, {680, 18, 0}, {680.5f, 12, 12}, {685.5f, 12, 12}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.pitch);
+    SCOPED_TRACE(testing::Message() << c.top << " " << c.pitch);
     std::vector<CJXQ_FloatRect> neighbours;
     for (int line = 0; line < 6; ++line) {
       neighbours.push_back({300, 335, c.top - 10, c.top});
@@ -80,8 +83,53 @@ TEST(RoomBelow, LinesThatLieFartherApartThanThoseBesideThemStay) {
     const std::vector<float> distances = editors::PushDown({50, 150, 673, 683}, 12, neighbours,
                                                            neighbours.size(), {}, {.usual = 36, .lowest = 4})
                                              .distances;
-    EXPECT_THAT(std::span(distances).first(6), testing::Each(0));
+    EXPECT_EQ(distances[0], 0);
+    EXPECT_THAT(std::span(distances).subspan(1, 5), testing::Each(c.moved));
     EXPECT_THAT(std::span(distances).subspan(6), testing::Each(12));
+  }
+}
+
+// Long texts beside the entries of a list belong to these, but not the lines of another column of news.
+TEST(RoomBelow, AnotherColumnOfNewsStays) {
+  const struct {
+    const char* what;
+    std::vector<float> tops, bottoms;
+    float moved;  // the last three of them
+  } cases[] = {
+      {"a text beside each entry", {740, 680, 666, 652}, {728, 668, 654, 640}, 12},
+      {"a heading between them", {740, 722, 680, 666, 652}, {728, 710, 668, 654, 640}, 0},
+      {"paragraphs beside several lines", {680, 638, 596}, {640, 598, 556}, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::vector<CJXQ_FloatRect> neighbours = {{50, 300, 728, 740}};
+    for (float top = 680; top > 560; top -= 14) neighbours.push_back({50, 300, top - 12, top});
+    for (size_t i = 0; i < c.tops.size(); ++i) neighbours.push_back({320, 570, c.bottoms[i], c.tops[i]});
+    const std::vector<float> distances = editors::PushDown({50, 300, 688, 700}, 12, neighbours,
+                                                           neighbours.size(), {}, {.usual = 36, .lowest = 4})
+                                             .distances;
+    EXPECT_THAT(std::span(distances).last(3), testing::Each(c.moved));
+  }
+}
+
+TEST(RoomBelow, TheLastCellsOfRowsWithoutRulesGoWithTheOthers) {
+  const struct {
+    const char* what;
+    float width, off;  // of the last cells; of the first ones from their line
+  } cases[] = {{"long ones", 140, 0}, {"amounts behind small numbers of the items", 35, 3}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::vector<CJXQ_FloatRect> neighbours;
+    for (const float top : {680.0f, 666.0f, 652.0f, 638.0f}) {
+      if (top > 640) neighbours.push_back({50, 70, top - 12 - c.off, top - c.off});  // the total has none
+      neighbours.push_back({80, 180, top - 12, top});
+      neighbours.push_back({200, 300, top - 12, top});
+      neighbours.push_back({420, 420 + c.width, top - 12, top});
+    }
+    EXPECT_THAT(editors::PushDown({50, 400, 688, 700}, 12, neighbours, neighbours.size(), {},
+                                  {.usual = 36, .lowest = 4})
+                    .distances,
+                testing::Each(12));
   }
 }
 
