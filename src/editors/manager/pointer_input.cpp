@@ -55,6 +55,15 @@ bool IsGroundOfPage(const Handle* handle) {
   return rect.Width() > kMost * page.Width() && rect.Height() > kMost * page.Height();
 }
 
+// Whether a press on the frame of the text is for the text, although the handle lies there: a panel behind
+// it, or a table.
+bool GivesWayTo(const Handle* text, const Handle& handle) {
+  if (!text || !text->IsTextHandle() || text->page != handle.page || handle.IsTextHandle()) return false;
+  const editors::TurnedBox box(text->GetObjectRect(/*expand=*/false), text->GetRotation(),
+                               *text->GetPDFPage());
+  return handle.IsTableHandle() || handle.GetBoundingRect().Overlaps(box.OnPage());
+}
+
 int ToolOf(const CPDFSDK_ViewPage& page) { return page.GetSDKDocument().GetEditTool(); }
 
 }  // namespace
@@ -147,14 +156,17 @@ CJXQPDF_EditManager::Started CJXQPDF_EditManager::BeginTracking(CPDFSDK_ViewPage
       editor->BeginTrack(&handle);
       editor->TrackControlPoint(&handle, point, hit.index, Phase::Press);
       break;
-    case Part::Frame:
+    case Part::Frame: {
+      // A click with Shift will select from the caret of a text in use, but only once the button comes up.
+      const bool keeps_caret = IsShiftHeld(flags) && !handle.Has(handle_flag::kActive);
       SetFlagBits(handle.flags, handle_flag::kActive);
       if (button_down_ && may_drag) drag(DragKind::Move);
       editor->TrackMove(&page, &handle, point, Phase::Press, /*snaps=*/true);
       editor->BeginTrack(&handle);
-      if (notify) editor->OnPointerDownInObject(&handle, flags, point);
+      if (notify && !keeps_caret) editor->OnPointerDownInObject(&handle, /*flags=*/0, point);
       editor->SetEditing(&handle, false);
       break;
+    }
     case Part::RotateGrip:
       SetFlagBits(handle.flags, handle_flag::kActive);
       if (!editor->CanRotate()) return {.handled = true};
@@ -235,7 +247,7 @@ bool CJXQPDF_EditManager::OnPointerDown(CPDFSDK_ViewPage* page, pdf::EventFlags 
   press_point_ = last_point_ = point;
   button_down_ = true;
 
-  Handle* const under = registry_.HitTest(page, point);
+  Handle* under = registry_.HitTest(page, point);
   if (IsPointerBlocked(*page, under, point) || ToolOf(*page) == editors::tool::kSwallow) return true;
   const bool adds = IsControlHeld(flags);
   if (!was_tool_changed_ && ToolOf(*page) == editors::tool::kText && !adds) {
@@ -257,12 +269,15 @@ bool CJXQPDF_EditManager::OnPointerDown(CPDFSDK_ViewPage* page, pdf::EventFlags 
 
   if (!editors::IsPathTool(*page)) {
     if (adds) return FocusHandleAt(*page, point);
+    if (IsShiftHeld(flags) && IsGroundOfPage(under)) under = nullptr;  // nobody means to add that
     if (IsShiftHeld(flags) && under) {
       Handle* const focus = GetFocusHandle();
-      const auto is_on_grip = [&](Handle* handle) {
-        return HitOn(*this, handle, point, /*over_other=*/true).part == Part::ResizeGrip;
+      const auto is_on = [&](Part part, Handle* handle) {
+        return HitOn(*this, handle, point, /*over_other=*/true).part == part;
       };
-      if (!is_on_grip(under) && !is_on_grip(focus) && !(under == focus && under->IsTextHandle()))
+      if (!is_on(Part::ResizeGrip, under) && !is_on(Part::ResizeGrip, focus) &&
+          !(under == focus && under->IsTextHandle()) &&
+          !(GivesWayTo(focus, *under) && is_on(Part::Frame, focus)))
         return FocusHandleAt(*page, point);
     }
   }

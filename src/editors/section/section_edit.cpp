@@ -439,7 +439,8 @@ void Section::SetFocus(bool on) {
     const CJXQ_Edit::CaretLine line = edit_.GetCaretLine();
     OnCaret(!edit_.IsSelected(), line.head, line.foot, edit_.GetCaretWordPlace());
   } else {
-    edit_.SelectNone();
+    // From there a click with Shift goes on.
+    if (const Place begin = edit_.GetSelectionBegin(); edit_.IsSelected()) edit_.SetSel(begin, begin);
     caret_ = {};
   }
 }

@@ -211,7 +211,8 @@ class CJXQ_Edit {
   // ---- Selection ----
 
   bool IsSelected() const { return selection_begin_ != selection_end_; }
-  Range GetSelectWordRange() const;  // in order
+  Range GetSelectWordRange() const;                                    // in order
+  const Place& GetSelectionBegin() const { return selection_begin_; }  // where it was begun; may lie behind
   struct IndexRange {
     int begin = -1, end = -1;
   };

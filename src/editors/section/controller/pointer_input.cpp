@@ -279,6 +279,7 @@ std::optional<bool> Controller::PressFocus(Page* page, Flags flags, Point point,
   if (!is_in_text && (is_on_border || HitTestHandles(upright) >= 0)) {
     RemoveGeneratedObjects(page, &section);
     section.SetFlag(section_flag::kBoxSelected, true);
+    was_typing_ = section.HasFocus();
     section.SetFocus(false);
     if (!BeginHandleDrag(&section, upright)) BeginMove(&section, upright);
     ClearTextSelections(page, nullptr, false);
@@ -334,6 +335,7 @@ bool Controller::OnButtonDown(Page* page, Flags flags, Point point, bool left_bu
   if (!page || !page->PageViewGetPDFPage()) return false;
   const std::lock_guard lock(GetLock());
   left_button_ = left_button;
+  was_typing_ = false;
   down_point_ = point;
   all_wanted_ = false;
   if (current_page_ && current_page_ != page && HasMarkedSections(current_page_)) {

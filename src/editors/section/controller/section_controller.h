@@ -414,6 +414,7 @@ class CJXQPDF_PageSectionEditCtrl {
   // ---- The press and the drag that is under way ----
   Point down_point_{-1, -1}, last_point_{-1, -1};
   bool left_button_ = false;
+  bool was_typing_ = false;  // into the text whose frame the press has taken hold of
   bool moving_ = false;
   int drag_handle_ = -1;
   bool rotating_ = false;

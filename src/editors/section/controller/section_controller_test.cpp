@@ -135,6 +135,23 @@ TEST(SectionController, ASecondClickAtTheEdgeOfATextPlacesTheCaret) {
   EXPECT_EQ(session.Text(), u"xFirst words|Second line|");
 }
 
+TEST(SectionController, AClickWithShiftBesideALineSelectsItsRestFromTheCaret) {
+  const std::pair<int, std::u16string_view> cases[] = {
+      {0, u"First words|Second line|"}, {1, u"First wo|Second line|"}, {2, u"First |Second line|"}};
+  for (const auto& [clicks_before, expected] : cases) {
+    SCOPED_TRACE(clicks_before);
+    SectionSession session;
+    constexpr CJXQ_PointF kInWord{52, 154};
+    if (clicks_before > 0) session.Click(kInWord);
+    if (clicks_before > 1)
+      session.controller.OnPointer(&session.view, {pdf::PointerKind::LeftDoubleClick, kInWord});
+    session.Click({72, 154}, pdf::kShiftKey);
+    session.controller.OnKeyDown(&session.view, pdf::key::kDelete, 0, {});
+    session.Leave();
+    EXPECT_EQ(session.Text(), expected);
+  }
+}
+
 TEST(SectionController, AClickThroughAFrameMeansTheTextBehindIt) {
   test::PdfBuilder pdf;
   const std::string font =

@@ -266,6 +266,7 @@ bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
   if (is_beside) {
     const Rect& rect = focus_->GetRect();
     const Point upright = UprightPoint(*focus_, down_point_);
+    if (was_typing_) focus_->SetFocus(true);  // so that Shift selects from the caret
     FocusPressedSection(page, *focus_, flags, {std::clamp(upright.x, rect.left, rect.right), upright.y});
   }
   last_point_ = {-1, -1};
