@@ -125,7 +125,8 @@ CJXQPDF_EditManager::Started CJXQPDF_EditManager::BeginTracking(CPDFSDK_ViewPage
                                                                 bool notify, Handle* other) {
   PageHit hit = HitOn(*this, &handle, point, /*over_other=*/other && other != &handle);
   IJXQPDF_EditorBase* const editor = GetEditorOf(&handle);
-  // After a click nothing is dragged: it was for typing.
+  // The end of a click beside a text leads here once more, as a press for typing: the button is up, and
+  // nothing is dragged.
   const bool was_click = notify && !button_down_;
   if (was_click && handle.IsTableHandle()) return {};
   if (was_click) hit.part = Part::Inside;
@@ -488,8 +489,10 @@ bool CJXQPDF_EditManager::FinishTracking(CPDFSDK_ViewPage* page, CJXQ_PointF poi
   return true;
 }
 
-// Returns what is typed into after the click that ends now: a text, a table, or null if all texts near it lie
-// behind a border. Nothing for a drag, and for a click that has selected something.
+// Returns what is typed into after the click that ends now:
+//   a handle  the text that is level with it, or the table whose border it has hit
+//   null      none, since all texts near it lie behind a border: the focus is dropped
+//   nothing   it was a drag, or what the press has done stays
 std::optional<CJXQPDF_EditManager::Handle*> CJXQPDF_EditManager::FindClicked(CPDFSDK_ViewPage& page,
                                                                              CJXQ_PointF release) const {
   constexpr float kReach = 10;

@@ -252,17 +252,18 @@ void Controller::EndDrag(Page* page, bool is_click) {
 
 bool Controller::OnLButtonUp(Page* page, Flags flags, Point point) {
   const std::lock_guard lock(GetLock());
-  const bool is_click = focus_ && !multi_select_ && IsClick(page, point);
-  if (is_click && MeansOtherText(page, down_point_)) {
-    EndDrag(page, /*is_click=*/true);
+  // A selection of several texts is only dragged.
+  const bool is_click_with_focus = focus_ && !multi_select_ && IsClick(page, point);
+  if (is_click_with_focus && MeansOtherText(page, down_point_)) {
+    EndDrag(page, /*is_click=*/true);  // of the frame that lay over the other text
     LeaveFocus(page);
     focus_ = nullptr;
     OnButtonDown(page, flags, down_point_, /*left_button=*/true);  // which may begin another drag
   }
   // Who clicks beside a line wants to type there.
-  const bool is_beside =
-      is_click && focus_ && focus_->HasFlag(section_flag::kBoxSelected) && IsBesideFocus(down_point_);
-  EndDrag(page, is_beside);
+  const bool is_beside = is_click_with_focus && focus_ && focus_->HasFlag(section_flag::kBoxSelected) &&
+                         IsBesideFocus(down_point_);
+  EndDrag(page, is_beside);  // of this press, or of the one repeated above
   if (is_beside) {
     const Rect& rect = focus_->GetRect();
     const Point upright = UprightPoint(*focus_, down_point_);

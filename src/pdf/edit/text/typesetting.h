@@ -20,7 +20,7 @@ class CTypeset {
   int FindTextOfItem(Label kind = Label::OfItem) const;  // the same without columns
   int FindTextBehindChosenLabel() const;  // the same for a label that was not typed, which has no blank
   float WidthOfLabel(Label kind = Label::OfItem) const;
-  int FindTypedLabel() const;  // the word; inner items of new text stand behind blanks
+  int FindTypedLabel() const;  // where the label itself begins: for inner items of new text, behind blanks
   bool BeginsList() const;
   bool IsBelowDay() const;  // such as "24. May"
   bool IsItem() const;
