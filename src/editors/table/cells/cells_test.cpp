@@ -240,7 +240,9 @@ TEST(TableCells, WhatIsTypedBesideABoxToTickIsRead) {
 TEST(TableCells, WhatIsTypedBelowWhiteLettersIsSeen) {
   const std::string head = "0 0 .3 rg 50 670 200 30 re f ", dark_page = "0 .1 .2 rg 0 0 2000 2000 re f ",
                     badge = "0 0 .3 rg 152 676 40 16 re f ",
-                    dark_picture = "q 300 0 0 200 0 550 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 10> EI Q ";
+                    dark_picture = "q 300 0 0 200 0 550 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 10> EI Q ",
+                    pale_logo =
+                        "q /Faint gs 300 0 0 200 0 550 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID F0> EI Q ";
   const struct {
     std::string grounds;
     uint32_t color;
@@ -251,7 +253,9 @@ TEST(TableCells, WhatIsTypedBelowWhiteLettersIsSeen) {
                {dark_page + "1 g 54 645 192 50 re f " + head, 0xFF000000},
                {badge, 0xFF000000},
                {badge + "152 646 40 16 re f ", 0xFFFFFFFF},
-               {dark_picture + badge, 0xFFFFFFFF}};
+               {dark_picture + badge, 0xFFFFFFFF},
+               {head + pale_logo, 0xFF000000},
+               {dark_picture + "q /Faint gs " + head + "Q ", 0xFFFFFFFF}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.grounds);
     test::TableSession session(test::TableSession::Drawn::Here,

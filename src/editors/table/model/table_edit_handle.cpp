@@ -452,6 +452,16 @@ pdf::Argb CJXQPDF_TableEditHandle::GroundOf(const Cell& cell) const {
     if (!object->IsText() || !object->color_state || !table.ContainsRect(box) ||
         pdf::GroundUnder(box, pdf_page))
       continue;
+    // Those on an opaque ground of their own, as in a dark head, say nothing of a pale logo over the page.
+    const CJXQ_PointF centre = box.Center();
+    const CellPtr around = CellAtPoint(centre);
+    const auto hides_picture = [&](const CJXQPDF_PageObject* drawn) {
+      return drawn && drawn->IsPath() && drawn->AsPath()->IsFilled() &&
+             drawn->general_state.GetFillAlpha() == 1 &&
+             drawn->GetPaintedBox().ContainsPoint(centre.x, centre.y);
+    };
+    if (around && around->background >= 0 && std::ranges::any_of(drawing.GetObjects(), hides_picture))
+      continue;
     const std::optional<pdf::Rgb8> letters = object->color_state->fill_color.GetRGB();
     if (letters) return pdf::BlackOrWhiteOn(letters->AsRgbWord());
   }
