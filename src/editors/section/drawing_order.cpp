@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "editors/section/page_content.h"
 #include "pdf/page/path_object.h"
 
 namespace editors {
@@ -278,23 +279,23 @@ const ObjectLoan::DrawingOrder::Cover* ObjectLoan::DrawingOrder::FindWhatHides(
   return topmost;
 }
 
-// Whether other texts stand on the object, and none of them at the height of the box.
+// Whether the object is white or other texts stand on it, and none of them at the height of the box.
 bool ObjectLoan::DrawingOrder::IsGroundWithRoom(size_t entry, const CJXQ_FloatRect& box) const {
   constexpr float kCloseLines = 0.25f;  // they may share so much of their height
-  const CJXQPDF_PageObject& ground = *entries_[entry].object;
-  if (!ground.IsPath()) return false;
-  bool has_text = false;
+  const CJXQPDF_PathObject* const ground = entries_[entry].object->AsPath();
+  if (!ground) return false;
+  bool is_ground = IsWhiteGround(*ground);
   for (size_t i = entry + 1; i < entries_.size(); ++i) {
     if (entries_[i].state != State::Shown || !entries_[i].object->IsText()) continue;
     const CJXQ_FloatRect& text = entries_[i].object->GetPaintedBox();
     const CJXQ_PointF centre = text.Center();
-    if (!ground.GetPaintedBox().ContainsPoint(centre.x, centre.y)) continue;
+    if (!ground->GetPaintedBox().ContainsPoint(centre.x, centre.y)) continue;
     if (std::min(text.top, box.top) - std::max(text.bottom, box.bottom) >
         kCloseLines * std::min(text.Height(), box.Height()))
       return false;
-    has_text = true;
+    is_ground = true;
   }
-  return has_text;
+  return is_ground;
 }
 
 void ObjectLoan::DrawingOrder::KeepPlace(const CJXQPDF_PageObject& object) {

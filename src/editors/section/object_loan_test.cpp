@@ -145,6 +145,35 @@ TEST(ObjectLoan, NewContentIsNotHiddenByTheGroundOfAnotherRow) {
   }
 }
 
+// Some producers put a white ground behind each paragraph. One that is coloured may be a rule or a cell, on
+// which letters are not to lie.
+TEST(ObjectLoan, NewLinesAreNotHiddenByAWhiteGroundWithoutText) {
+  const auto text_at = [](float bottom) {
+    auto text = std::make_unique<CJXQPDF_TextObject>();
+    text->SetPaintedBox({0, 50, bottom, bottom + 8});
+    return text;
+  };
+  for (const float gray : {1.0f, 0.9f}) {
+    SCOPED_TRACE(gray);
+    CJXQPDF_Page page;
+    page.AppendObject(text_at(20));
+    auto next_ground = std::make_unique<CJXQPDF_PathObject>();
+    next_ground->fill_rule = pdf::FillRule::Winding;
+    next_ground->color_state.SetFillColor(nullptr, std::array{gray});
+    next_ground->SetPaintedBox({0, 50, 10, 20});
+    const CJXQPDF_PageObject* const ground = next_ground.get();
+    page.AppendObject(std::move(next_ground));
+    const std::array texts{page.GetObjectAtIndex(0)};
+    ObjectLoan loan;
+    loan.Take(page, texts);
+    ObjectLoan::Objects new_line;
+    new_line.push_back(text_at(10));
+    loan.SetStandIns(std::move(new_line), {texts[0]});
+    loan.ShowStandIns(page);
+    EXPECT_EQ(page.GetObjectIndex(loan.GetStandIns()[0]) > page.GetObjectIndex(ground), gray == 1);
+  }
+}
+
 // The first letter comes to lie on a ground, which the page may draw last. The second one stays on its own.
 TEST(ObjectLoan, LettersOfATextThatWasMovedKeepTheirOrder) {
   const auto letter_at = [](float left, float bottom) {

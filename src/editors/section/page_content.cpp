@@ -1,6 +1,7 @@
 #include "editors/section/page_content.h"
 
 #include <algorithm>
+#include <optional>
 #include <ranges>
 #include <span>
 
@@ -8,6 +9,7 @@
 #include "pdf/core/objects/object.h"
 #include "pdf/page/form_object.h"
 #include "pdf/page/page_objects.h"
+#include "pdf/page/path_object.h"
 #include "pdf/page/text_object.h"
 
 namespace editors {
@@ -116,6 +118,13 @@ bool IsUnseenText(const CJXQPDF_PageObject& object) {
   const CJXQPDF_TextObject* const text = object.AsText();
   return text && !text->text_state.IsNull() &&
          text->text_state->render_mode == pdf::TextRenderMode::Invisible;
+}
+
+bool IsWhiteGround(const CJXQPDF_PathObject& path) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  if (!path.IsFilled() || path.stroke || path.color_state.IsNull()) return false;
+  const std::optional<pdf::Rgb8> color = path.color_state->fill_color.GetRGB();
+  return color && color->AsRgbWord() == kWhite;
 }
 
 std::vector<PlacedObject> ContentOf(const CJXQPDF_PageObjects& page) {

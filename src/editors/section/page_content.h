@@ -40,6 +40,8 @@ struct PlacedObject {
 
 // Whether it is text that was read from the picture of a scan, and stands there unseen for the search.
 bool IsUnseenText(const CJXQPDF_PageObject& object);
+// Whether it is a white shape without outline, which is not seen on white paper.
+bool IsWhiteGround(const CJXQPDF_PathObject& path);
 
 // In drawing order.
 std::vector<PlacedObject> ContentOf(const CJXQPDF_PageObjects& page);

@@ -69,12 +69,7 @@ CJXQ_FloatRect Neighbour::BoxIn(const CJXQ_Matrix& from_page) const {
   return drawn;
 }
 
-bool Neighbour::IsWhiteGround() const {
-  constexpr uint32_t kWhite = 0xFFFFFF;
-  if (!path || !path->IsFilled() || path->stroke || path->color_state.IsNull()) return false;
-  const std::optional<pdf::Rgb8> color = path->color_state->fill_color.GetRGB();
-  return color && color->AsRgbWord() == kWhite;
-}
+bool Neighbour::IsWhiteGround() const { return path && editors::IsWhiteGround(*path); }
 
 const void* TextUnder(const CJXQ_FloatRect& box, std::span<const Neighbour> texts) {
   constexpr float kMuchLarger = 2;
