@@ -233,6 +233,7 @@ void Note::WriteBackAnnot() {
   const auto alignments = AlignmentsOf(text.paragraphs);
   const std::vector<CJXQPVT_SecProps> new_text(1);  // which is set left
   RestoreEntry("Q", *first_entries_, entries);
+  if (first_entries_->KeyExist("DS")) RestoreEntry("DS", *first_entries_, entries);
   if (alignments != AlignmentsOf(opened_text_ ? opened_text_->paragraphs : new_text))
     WriteAlignment(entries, alignments);
   if (!entries.KeyExist("DS")) {
