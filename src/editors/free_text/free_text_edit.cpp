@@ -11,6 +11,7 @@
 #include "pdf/annot/free_text/free_text_appearance.h"
 #include "pdf/annot/free_text_entries.h"
 #include "pdf/core/objects/object.h"
+#include "pdf/edit/edit_iterator.h"
 #include "pdf/sdk/environment.h"
 #include "pdf/sdk/page_view.h"
 #include "pdf/sdk/sdk_annotation.h"
@@ -92,8 +93,26 @@ void Note::SetBox(const CJXQ_FloatRect& box) {
   SetRect(FrameAround(GetContentRect()), /*notify=*/false);
 }
 
+// Returns `text`, which begins in `box`, moved out from under the border if that hides letters of it.
+CJXQ_FloatRect Note::BesideBorder(CJXQ_FloatRect text, const CJXQ_FloatRect& box) {
+  constexpr float kSamePlace = 0.5f;
+  constexpr float kAboveLetters = 0.2f;  // of the font size
+  CJXQ_Edit_Iterator words(GetEdit());
+  if ((colors_ && colors_->border.empty()) || !words.NextWord()) return text;
+  // Margins lie within the border, but for those of a callout.
+  const CJXQ_FloatRect outer =
+      IsCallout() ? box : GetTurnedBox().FromPage().TransformRect(AnnotGetRectFromDict(*shared_annot_));
+  const float border = AnnotGetBorderWidth(*shared_annot_), inset = pdf::FreeTextInset(*shared_annot_);
+  if (outer.left + border - text.left > kSamePlace ||
+      text.top + border - outer.top > kAboveLetters * words.GetWord()->font_size) {
+    text.Translate(std::max(outer.left + inset - text.left, 0.0f),
+                   -std::max(text.top + inset - outer.top, 0.0f));
+  }
+  return text;
+}
+
 void Note::SetBoxAroundText(const CJXQ_FloatRect& box) {
-  const CJXQ_FloatRect text = GetEdit().GetPlateRect();
+  CJXQ_FloatRect text = GetEdit().GetPlateRect();
   if (IsTypewriter()) {  // its lines may go on, unless they ended before
     bool ended_before = GetEdit().GetTotalLines() > GetSectionCount();
     for (int i = 0; i < GetSectionCount(); ++i)
@@ -104,12 +123,13 @@ void Note::SetBoxAroundText(const CJXQ_FloatRect& box) {
   }
   constexpr float kSamePlace = 0.5f;
   const float border = AnnotGetBorderWidth(*shared_annot_), inset = pdf::FreeTextInset(*shared_annot_);
+  text = BesideBorder(text, box);
   const float left = std::max(text.left - box.left, 0.0f), top = std::max(box.top - text.top, 0.0f);
   // Text that stands in its box as SetBox places it also keeps its lines, which end before the inset.
   const bool is_inset = std::abs(left - inset) < kSamePlace && std::abs(top - inset) < kSamePlace;
   const float right = is_inset ? inset : border;
   insets_ = {left, border, right, top};
-  // The text begins where it did, and may be typed on to the other edges.
+  // The text may be typed on to the other edges.
   SetPlateRect({text.left, std::max(text.right, box.right - right),
                 std::min(text.bottom, box.bottom + border), text.top},
                /*refresh=*/true);

@@ -112,6 +112,7 @@ class CJXQPDF_FreetextEdit final : public CJXQPDF_PageSectionEdit {
   void RestoreEntries();
   std::optional<CJXQ_FloatRect> FindColumn(const CJXQ_FloatRect& box);
   float EndOfTypedLines(const CJXQ_FloatRect& plate);
+  CJXQ_FloatRect BesideBorder(CJXQ_FloatRect text, const CJXQ_FloatRect& box);
   CJXQ_FloatRect FrameAround(const CJXQ_FloatRect& content) const;
   void RememberEntries();
   // Repaints all of the page for callouts, whose line may lie anywhere.

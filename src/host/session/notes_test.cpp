@@ -831,6 +831,56 @@ TEST(FreeText, LooksAsInItsFileAgainOnceItsChangesAreTakenBack) {
   })) << "with a ground, its words would be red on red";
 }
 
+// Some programs draw a wide border over the text.
+TEST(FreeText, ShowsAllLettersBesideItsBorderOnceSomebodyTypes) {
+  const std::string border = "0 0 1 RG 8 w 4 4 92 32 re S ";
+  struct Case {
+    std::string entries, look;
+    int height;
+    float left, top;  // of the text
+    bool stays;
+  };
+  for (const auto& [entries, look, height, left, top, stays] :
+       {Case{"", border, 40, 2, 14, false},
+        {"", border, 40, 12, 4, false},
+        {"", border, 14, 2, 3, false},  // no room between the borders
+        {"/IT/FreeTextCallout", border, 40, 2, 14, false},
+        {"/RD[4 4 4 4]", border, 40, 6, 6, false},
+        {"/RD[8 8 8 8]", border, 40, 9, 9, true},
+        {"", "", 40, 2, 4, true}}) {
+    SCOPED_TRACE(entries + look + std::to_string(height) + ' ' + std::to_string(left));
+    const float edge = 100 + static_cast<float>(height);
+    const std::string start = std::to_string(left) + ' ' + std::to_string(edge - 108 - top);
+    NoteSession session(0,
+                        "<</Subtype/FreeText/Rect[50 100 150 " + std::to_string(height + 100) +
+                            "]/DA(/Helv 10 Tf 0 0 1 rg)/BS<</W 8>>/Contents(Old words)/AP<</N 4 0 R>>" +
+                            entries + ">>",
+                        {StoredLook(height, look + "BT /F 10 Tf 0 g " + start + " Td (Old words) Tj ET")});
+    session.host.Click(0, {110, edge - static_cast<float>(height) / 2});
+    session.host.Press(pdf::key::kEnd, pdf::kCtrlKey);
+    session.host.Type(u"!");
+    EXPECT_EQ(session.Contents(), u"Old words!");
+    const CJXQ_FloatRect letters = session.ShownText()[0]->GetPaintedBox();
+    const float least = stays ? 0 : 10;
+    EXPECT_NEAR(letters.left, 50 + std::max(left, least), 1);
+    EXPECT_NEAR(letters.top, edge - std::max(top, least), 3);
+  }
+}
+
+TEST(FreeText, KeepsTheLineThatItsBoxFits) {
+  NoteSession session(0,
+                      "<</Subtype/FreeText/Rect[50 100 150 125]/DA(/Helv 22 Tf 0 0 1 rg)/Contents(Old words)"
+                      "/AP<</N 4 0 R>>>>",
+                      {StoredLook(25, "0 0 1 RG .5 .5 99 24 re S BT /F 22 Tf 0 g 0 7 Td (Old words) Tj ET")});
+  session.host.Click(0, {100, 112});
+  session.host.Press('A', pdf::kCtrlKey);
+  ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kColor, .color = 0xFF0000}));
+  session.host.Commit();
+  const auto texts = session.ShownText();
+  ASSERT_FALSE(texts.empty());
+  EXPECT_EQ(texts.front()->GetTextMatrix().f, texts.back()->GetTextMatrix().f);
+}
+
 TEST(FreeText, KeepsTheLinesForWhichItsBoxHasNoRoom) {
   NoteSession session(0,
                       "<</Subtype/FreeText/Rect[50 102 150 120]/DA(/Helv 12 Tf 0 g)"
