@@ -49,6 +49,14 @@ struct SectionSession : test::ClipboardSession {
 
   pdf::UndoRecorder* GetUndoRecorder() override { return &undo; }
   SectionClipboard& clipboard() { return controller.GetClipboard(); }
+  // Replaces the first text, and returns its section.
+  Section& Retype(std::u16string_view text) {
+    Section& section = *controller.GetSections(&first)[0];
+    section.SetFlag(editors::section_flag::kBoxSelected, false);
+    section.SelectAll();
+    section.InsertText(text);
+    return section;
+  }
   static std::u16string TextOf(Section& section) {
     section.SelectAll();
     return std::u16string(section.GetSelectedText());
@@ -170,10 +178,7 @@ TEST(SectionClipboard, TextKeepsItsOrderWhereItIsPastedIntoOther) {
 
 TEST(SectionClipboard, EmptyLinesStayInHtml) {
   SectionSession session;
-  Section& section = *session.controller.GetSections(&session.first)[0];
-  section.SetFlag(editors::section_flag::kBoxSelected, false);
-  section.SelectAll();
-  section.InsertText(u"a\r\n\r\nb c");
+  Section& section = session.Retype(u"a\r\n\r\nb c");
   session.controller.SetFocusEdit(&session.first, &section);
   EXPECT_EQ(ReadHtml(*session.controller.GetFocusHtml(&session.first)), "a\n\nb c");
 }
@@ -181,10 +186,7 @@ TEST(SectionClipboard, EmptyLinesStayInHtml) {
 TEST(SectionClipboard, EmptyParagraphsStayInCopies) {
   for (const std::u16string text : {u"a\r\n\r\nb\r\nc\r\nd", u"\r\na\r\n\r\n\r\nb"}) {
     SectionSession session;
-    Section& section = *session.controller.GetSections(&session.first)[0];
-    section.SetFlag(editors::section_flag::kBoxSelected, false);
-    section.SelectAll();
-    section.InsertText(text);
+    session.Retype(text);
     session.controller.MarkAllOnPage(&session.first, true);
     ASSERT_TRUE(session.clipboard().CopySections(session.first));
     ASSERT_TRUE(session.clipboard().PasteSectionsAt(session.second, {100, 300}));
@@ -195,10 +197,7 @@ TEST(SectionClipboard, EmptyParagraphsStayInCopies) {
 // TeX draws accents apart, before their letters or behind them.
 TEST(SectionClipboard, CopiedLettersHaveTheirAccents) {
   SectionSession session;
-  Section& section = *session.controller.GetSections(&session.first)[0];
-  section.SetFlag(editors::section_flag::kBoxSelected, false);
-  section.SelectAll();
-  section.InsertText(u"f\u00A8ur u\u00A8ber i^2");
+  Section& section = session.Retype(u"f\u00A8ur u\u00A8ber i^2");
   Section::Words words = section.GetWords(/*selected_only=*/false);
   words[1].props.extra_advance = -1.3f * words[1].width;
   words[5].props.extra_advance = -0.8f * words[5].width;

@@ -24,6 +24,8 @@ namespace section_flag = editors::section_flag;
 
 namespace {
 
+constexpr float kSamePlace = 0.5f;
+
 bool IsSamePoint(CJXQ_PointF a, CJXQ_PointF b) {
   constexpr float kSame = 0.001f;
   return std::abs(a.x - b.x) < kSame && std::abs(a.y - b.y) < kSame;
@@ -95,7 +97,6 @@ void Note::SetBox(const CJXQ_FloatRect& box) {
 
 // Returns `text`, which begins in `box`, moved out from under the border if that hides letters of it.
 CJXQ_FloatRect Note::BesideBorder(CJXQ_FloatRect text, const CJXQ_FloatRect& box) {
-  constexpr float kSamePlace = 0.5f;
   constexpr float kAboveLetters = 0.2f;  // of the font size
   CJXQ_Edit_Iterator words(GetEdit());
   if ((colors_ && colors_->border.empty()) || !words.NextWord()) return text;
@@ -121,7 +122,6 @@ void Note::SetBoxAroundText(const CJXQ_FloatRect& box) {
     SetPlateRect({text.left, std::max(text.right, end), text.bottom, text.top}, /*refresh=*/true);
     return SetRect(FrameAround(GetContentRect()), /*notify=*/false);
   }
-  constexpr float kSamePlace = 0.5f;
   const float border = AnnotGetBorderWidth(*shared_annot_), inset = pdf::FreeTextInset(*shared_annot_);
   text = BesideBorder(text, box);
   const float left = std::max(text.left - box.left, 0.0f), top = std::max(box.top - text.top, 0.0f);

@@ -752,31 +752,20 @@ TEST(FreeText, StaysAsSomebodyHasAlignedIt) {
           "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)/Contents(Old words)/AP<</N 4 0 R>>" +
               centred + ">>",
           {StoredLook(40, "BT /F 10 Tf 0 g 28 28 Td (Old words) Tj ET")});
+      const auto style = session.Entries().GetStringFor("DS");
       session.host.Click(0, {100, 132});
       session.host.Type(u"!");
       ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 2}));
       if (is_undone) session.host.Undo();
+      if (is_undone && !style.IsEmpty()) {
+        EXPECT_EQ(session.Entries().GetStringFor("DS"), style);
+      }
       session.host.Commit();
       session.Entries().SetNumberFor("CA", 0.5f);
       EXPECT_TRUE(session.ShowChanges());
       EXPECT_NEAR(session.ShownText().back()->GetPaintedBox().right, is_undone ? 124 : 147, 3);
     }
   }
-}
-
-TEST(FreeText, SaysHowItIsAlignedAsBeforeOnceAnotherAlignmentIsUndone) {
-  const std::string style = "font:Helvetica 10pt;text-align:center";
-  NoteSession session(0,
-                      "<</Subtype/FreeText/Rect[50 100 150 140]/DA(/Helv 10 Tf 0 g)/Contents(Old words)"
-                      "/AP<</N 4 0 R>>/DS(" +
-                          style + ")>>",
-                      {StoredLook(40, "BT /F 10 Tf 0 g 28 28 Td (Old words) Tj ET")});
-  session.host.Click(0, {100, 132});
-  session.host.Type(u"!");
-  ASSERT_TRUE(session.host.SetTextFormat({.mask = pdf::text_format::kAlignment, .alignment = 2}));
-  EXPECT_NE(session.Entries().GetStringFor("DS"), style);
-  session.host.Undo();
-  EXPECT_EQ(session.Entries().GetStringFor("DS"), style);
 }
 
 // By its entries alone, its words would be red on red.

@@ -279,14 +279,16 @@ std::vector<bool> FindNumbers(const CJXQ_FloatRect& text, std::span<const CJXQ_F
              SharedWidth(texts[i], std::min(text.left, number.left), std::max(text.right, number.right)) > 0;
     });
   };
-  const auto is_beside_several = [&](const auto& row) {
+  const auto is_long = [&](const auto& row) { return !IsShort(texts[row.second], texts[row.first]); };
+  const auto is_paragraph = [&](const auto& row) {  // beside several lines
     constexpr float kBeside = 6;
     const CJXQ_FloatRect& own = texts[row.second];
-    return std::ranges::count_if(entries, [&](size_t k) {
-             const bool is_cell_beside = k != row.first && AreInOneRow(texts[k], texts[row.first]);
-             return !is_cell_beside &&
-                    std::min(own.top, texts[k].top) - std::max(own.bottom, texts[k].bottom) > kBeside;
-           }) > 2;
+    const auto is_beside = [&](size_t k) {
+      const bool is_other_cell = k != row.first && AreInOneRow(texts[k], texts[row.first]);
+      return !is_other_cell &&
+             std::min(own.top, texts[k].top) - std::max(own.bottom, texts[k].bottom) > kBeside;
+    };
+    return is_long(row) && std::ranges::count_if(entries, is_beside) > 2;
   };
 
   std::vector<bool> result(neighbours.size()), is_asked(texts.size());
@@ -310,10 +312,8 @@ std::vector<bool> FindNumbers(const CJXQ_FloatRect& text, std::span<const CJXQ_F
       lowest = std::min(lowest, number.bottom);
       highest = std::max(highest, number.top);
     }
-    const auto is_long = [&](const auto& row) { return !IsShort(texts[row.second], texts[row.first]); };
     const bool may_be_text = std::ranges::any_of(
         rows, [&](const auto& row) { return is_long(row) && IsBelow(texts[row.second], text); });
-    const auto is_paragraph = [&](const auto& row) { return is_long(row) && is_beside_several(row); };
     const auto is_heading_or_total = [&](size_t i) {
       const bool is_aligned = std::abs(texts[i].right - column.right) < kTouching;
       return texts[i].top >= (may_be_text ? std::max(highest, text.top) : text.top) ||

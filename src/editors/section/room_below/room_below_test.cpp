@@ -94,17 +94,19 @@ TEST(RoomBelow, AnotherColumnOfNewsStays) {
   const struct {
     const char* what;
     std::vector<float> tops, bottoms;
-    float moved;  // the last three of them
+    float width, moved;  // of the last three
   } cases[] = {
-      {"a text beside each entry", {740, 680, 666, 652}, {728, 668, 654, 640}, 12},
-      {"a heading between them", {740, 722, 680, 666, 652}, {728, 710, 668, 654, 640}, 0},
-      {"paragraphs beside several lines", {680, 638, 596}, {640, 598, 556}, 0},
+      {"a text beside each entry", {740, 680, 666, 652}, {728, 668, 654, 640}, 250, 12},
+      {"a heading between them", {740, 722, 680, 666, 652}, {728, 710, 668, 654, 640}, 250, 0},
+      {"numbers below a heading", {740, 722, 680, 666, 652}, {728, 710, 668, 654, 640}, 20, 12},
+      {"paragraphs beside several lines", {680, 638, 596}, {640, 598, 556}, 250, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     std::vector<CJXQ_FloatRect> neighbours = {{50, 300, 728, 740}};
     for (float top = 680; top > 560; top -= 14) neighbours.push_back({50, 300, top - 12, top});
-    for (size_t i = 0; i < c.tops.size(); ++i) neighbours.push_back({320, 570, c.bottoms[i], c.tops[i]});
+    for (size_t i = 0; i < c.tops.size(); ++i)
+      neighbours.push_back({320, i + 3 < c.tops.size() ? 570 : 320 + c.width, c.bottoms[i], c.tops[i]});
     const std::vector<float> distances = editors::PushDown({50, 300, 688, 700}, 12, neighbours,
                                                            neighbours.size(), {}, {.usual = 36, .lowest = 4})
                                              .distances;
@@ -116,21 +118,38 @@ TEST(RoomBelow, TheLastCellsOfRowsWithoutRulesGoWithTheOthers) {
   const struct {
     const char* what;
     float width, off;  // of the last cells; of the first ones from their line
-  } cases[] = {{"long ones", 140, 0}, {"amounts behind small numbers of the items", 35, 3}};
+    bool has_joined;   // a short one for the first two rows
+  } cases[] = {{"long ones", 140, 0, false},
+               {"long ones below a joined one", 140, 0, true},
+               {"amounts behind small numbers of the items", 35, 3, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     std::vector<CJXQ_FloatRect> neighbours;
-    for (const float top : {680.0f, 666.0f, 652.0f, 638.0f}) {
-      if (top > 640) neighbours.push_back({50, 70, top - 12 - c.off, top - c.off});  // the total has none
+    if (c.has_joined) neighbours.push_back({420, 455, 654, 680});
+    for (const float top : {680.0f, 666.0f, 652.0f, 638.0f, 624.0f}) {
+      if (top > 630) neighbours.push_back({50, 70, top - 12 - c.off, top - c.off});  // the total has none
       neighbours.push_back({80, 180, top - 12, top});
       neighbours.push_back({200, 300, top - 12, top});
-      neighbours.push_back({420, 420 + c.width, top - 12, top});
+      if (!c.has_joined || top < 660) neighbours.push_back({420, 420 + c.width, top - 12, top});
     }
     EXPECT_THAT(editors::PushDown({50, 400, 688, 700}, 12, neighbours, neighbours.size(), {},
                                   {.usual = 36, .lowest = 4})
                     .distances,
                 testing::Each(12));
   }
+}
+
+// As in a chart of a font: what stands beside its codes is drawn in a grid that stays.
+TEST(RoomBelow, MuchLargerSignsBesideSmallLabelsStay) {
+  std::vector<CJXQ_FloatRect> neighbours;
+  for (const float top : {680.0f, 655.0f, 630.0f, 605.0f}) {
+    neighbours.push_back({50, 70, top - 12, top});
+    neighbours.push_back({100, 115, top - 16, top + 8});
+  }
+  const std::vector<float> distances =
+      editors::PushDown({50, 70, 693, 705}, 12, neighbours, neighbours.size(), {}, {.usual = 36, .lowest = 4})
+          .distances;
+  for (size_t i = 0; i < distances.size(); ++i) EXPECT_EQ(distances[i] > 0, i % 2 == 0);
 }
 
 TEST(RoomBelow, NumbersGoWithTheirGroundsAndLinesAndTheSumBelowThem) {
