@@ -294,7 +294,7 @@ std::vector<bool> FindNumbers(const CJXQ_FloatRect& text, std::span<const CJXQ_F
   std::vector<bool> result(neighbours.size()), is_asked(texts.size());
   // All lines of a column of numbers stand beside entries, and none beside the same one. Above the text may
   // be others, as headings of sections, and below the numbers a total. Names and other long texts may stand
-  // in such a column as well, but with headings between them it is one of running text.
+  // in such a column as well, but if most are long, with headings between them, it is one of running text.
   for (const size_t first : others) {
     if (is_asked[first]) continue;
     const CJXQ_FloatRect& column = texts[first];
@@ -312,8 +312,7 @@ std::vector<bool> FindNumbers(const CJXQ_FloatRect& text, std::span<const CJXQ_F
       lowest = std::min(lowest, number.bottom);
       highest = std::max(highest, number.top);
     }
-    const bool may_be_text = std::ranges::any_of(
-        rows, [&](const auto& row) { return is_long(row) && IsBelow(texts[row.second], text); });
+    const bool may_be_text = 2 * std::ranges::count_if(rows, is_long) > std::ssize(rows);
     const auto is_heading_or_total = [&](size_t i) {
       const bool is_aligned = std::abs(texts[i].right - column.right) < kTouching;
       return texts[i].top >= (may_be_text ? std::max(highest, text.top) : text.top) ||
