@@ -14,6 +14,7 @@
 #include "editors/section/typeset_gaps.h"
 #include "editors/section/typing_properties.h"
 #include "editors/section/word_order.h"
+#include "pdf/edit/list_labels.h"
 #include "pdf/form/appearance/text_runs.h"
 #include "pdf/form/controls/keys.h"
 #include "pdf/form/controls/painter.h"
@@ -614,7 +615,7 @@ CJXQ_FloatRect Section::GetPageRect() {
 }
 
 // Returns what stands on a page beside a text. Some programs draw "5" and "." by themselves.
-static std::vector<std::u16string> FindTexts(const CJXQPDF_Page& page,
+static std::vector<std::u16string> FindTexts(const CJXQPDF_Page& page, const CJXQ_Matrix& from_page,
                                              const std::vector<CJXQPDF_PageObject*>& own) {
   constexpr float kNear = 0.5f;  // in heights
   std::vector<std::u16string> texts;
@@ -622,7 +623,7 @@ static std::vector<std::u16string> FindTexts(const CJXQPDF_Page& page,
   for (const editors::PlacedObject& placed : editors::ContentOf(page)) {
     if (!placed.object->IsText() || std::ranges::find(own, placed.object) != own.end()) continue;
     const std::u16string letters(std::u16string_view(placed.object->AsText()->GetUnicodeText()));
-    const CJXQ_FloatRect box = placed.GetBoxIn({});
+    const CJXQ_FloatRect box = placed.GetBoxIn(from_page);
     const bool goes_on = !last.IsEmpty() && box.bottom < last.top && box.top > last.bottom &&
                          std::abs(box.left - last.right) < kNear * last.Height();
     if (!goes_on) texts.emplace_back();
@@ -643,7 +644,7 @@ bool Section::ListGoesOnElsewhere(std::u16string_view next, std::u16string_view 
   const std::u16string_view number = label.substr(0, label.find_last_not_of(u'.') + 1);
   const bool is_section = number.find(u'.') != number.npos;
   int other_lists = 0;
-  for (const std::u16string_view letters : FindTexts(*page, own)) {
+  for (const std::u16string_view letters : FindTexts(*page, GetTurnedBox().FromPage(), own)) {
     const auto begins_with = [&](std::u16string_view start) {
       // The number of a drawn bullet stands alone, unlike that of the page in "4 / 12".
       if (std::ranges::all_of(start, IsNumberChar)) return letters == start;
@@ -657,6 +658,25 @@ bool Section::ListGoesOnElsewhere(std::u16string_view next, std::u16string_view 
     if (begins_with(next) && --other_lists < 0) return true;
   }
   return false;
+}
+
+bool Section::StandsAmongOtherNumbers(std::u16string_view label) {
+  CJXQPDF_Page* const page = GetPDFPage();
+  if (!page || GetAnnot()) return false;
+  const std::u16string_view own = pdf::WithoutSpareDot(label);
+  const std::u16string form = pdf::LabelForm(own);
+  std::u16string next;
+  bool has_others = false;
+  for (const std::u16string_view letters : FindTexts(*page, GetTurnedBox().FromPage(), loan_.GetAll())) {
+    const std::u16string_view number =
+        pdf::WithoutSpareDot(letters.substr(0, letters.find_first_not_of(u"0123456789.()")));
+    if (number == own || pdf::LabelForm(number) != form) continue;  // a running header repeats a section's
+    if (number == next) return false;
+    next = GetNextLabel(number, {});
+    if (next == own) return false;
+    has_others = true;
+  }
+  return has_others;
 }
 
 void Section::OnInvalidateRect(const CJXQ_FloatRect& rect) {

@@ -335,6 +335,7 @@ class CJXQPDF_PageSectionEdit : public IJXQ_Edit_Notify, public IJXQ_Edit_OprNot
   void OnReplaceRange(const Place& begin, const Place& end) override;
   void OnAddUndo(IJXQ_Edit_UndoItem& item) override;
   bool ListGoesOnElsewhere(std::u16string_view next, std::u16string_view label) override;
+  bool StandsAmongOtherNumbers(std::u16string_view label) override;
   CJXQ_FloatRect GetPageRect() override;
   std::optional<CJXQ_FloatRect> GetColumn(const CJXQ_FloatRect& box) override;
   void OnFontFallback(const std::vector<pdf::FontFallback>& characters) override;

@@ -276,6 +276,11 @@ TEST_P(GrowingText, GetsNewItemsLikeTheOthers) {
        {75, 470},
        u'3',
        {50, 448}},
+      {"between two with a wide gap",
+       "-15 0 Td (\\(6\\)) Tj 35 0 Td (Tea is served) Tj -35 -31 Td (\\(7\\)) Tj 35 0 Td (Figs and dates)",
+       {75, 503},
+       u'7',
+       {39, 469}},
       {"behind a single one", "(6.) Tj 20 0 Td (Tea is served at nine)", {75, 503}, u'7', {50, 486}},
       {"whose label a tab has brought to its place",
        "-30 0 Td [( ) -2222 (6.)] TJ 50 0 Td (Tea is served at nine)",
@@ -538,6 +543,44 @@ TEST_P(GrowingText, GetsNoNewItemWhoseNumberAnotherColumnHas) {
     EXPECT_NE(text.find(u"Zebu"), text.npos);
     EXPECT_EQ(text.find(u"3.Zebu") != text.npos, c.has_number);
   }
+}
+
+// The rows are one text, or one each.
+TEST_P(GrowingText, CountsOnOnlyNumbersThatFollowEachOther) {
+  const struct {
+    std::array<const char*, 3> numbers;
+    int row;  // behind which a new one begins
+    std::u16string next = {};
+  } cases[] = {{{"9.30", "10.15", "11.00"}, 1},
+               {{"24.12.", "1.6.", "19.8."}, 1},
+               {{"4.8", "4.9", "5.2"}, 1, u"4.10"},
+               {{"2.3", "3.1", "3.2"}, 0, u"2.4"}};
+  for (const auto& c : cases) {
+    for (const int distance : {14, 40}) {
+      SCOPED_TRACE(testing::Message() << c.numbers[c.row] << ", " << distance);
+      host.reset();
+      std::string rows;
+      for (const std::string number : c.numbers)
+        rows += "(" + number + ") Tj 40 0 Td (Dates and Figs) Tj -40 " + std::to_string(-distance) + " Td ";
+      Open("BT /F 12 Tf 50 500 Td " + rows + "ET");
+      host->Click(0, {100, 503.0f - static_cast<float>(distance * c.row)});
+      host->Press(pdf::key::kEnd);
+      host->Type(u"\nZebu");
+      EXPECT_TRUE(host->Save(file));
+      const test::TestDocument saved(test::ReadFile(file));
+      EXPECT_NE(ReopenedPage(*saved).Text().find(u"Figs" + c.next + u"Zebu"), std::u16string::npos);
+    }
+  }
+}
+
+TEST_P(GrowingText, LeavesATimeWhenTheGapBehindItIsDeleted) {
+  Open(
+      "BT /F 12 Tf 50 500 Td (9.30) Tj 40 0 Td (Tea in the garden) Tj -40 -14 Td (10.15) Tj 40 0 Td "
+      "(Dates and Figs) Tj ET");
+  host->Click(0, {90.5f, 489});
+  host->Press(pdf::key::kBackSpace);
+  EXPECT_NEAR(PlaceOf(u'5').y, 486, 0.1);
+  EXPECT_LT(PlaceOf(u'D').x, 89);
 }
 
 // Somebody who has clicked on an empty page to write a new text.

@@ -494,6 +494,9 @@ class CJXQ_Edit {
   std::u16string GetTouchingLabel(int section);
   std::u16string GetLabelBelow(int section);  // that of the next item
   bool IsListItem(int section);
+  // Returns whether the label of a paragraph can be one of a list, where numbers follow each other. Times,
+  // prices and dates don't. Nothing if no other paragraph nearby has a number of this form.
+  std::optional<bool> IsCounted(int section);
   // Returns the paragraph with the label of the item that this one belongs to; itself if it is in none.
   int FindItemWith(int section);
   bool IsAtEmptyItem();
@@ -514,6 +517,7 @@ class CJXQ_Edit {
   // numbers.
   std::optional<ItemsBelow> FindItemsBelow(int section, CountedLabel next);
   bool GoesOnElsewhere(const CountedLabel& next);
+  bool IsAmongOtherNumbers(int item);
   void Renumber(const std::vector<int>& items, CountedLabel next);
   // What Enter has written into a new item is an offer, for as long as the caret stays there.
   struct OfferedLabel {
@@ -559,7 +563,8 @@ class CJXQ_Edit {
   void FitGapBehindLabel(std::vector<CJXQPVT_Word>& words, size_t label, float start,
                          const CJXQPVT_Word& text);
   // Returns the place behind the label, which may be empty.
-  Place InsertItemLabel(int item_above, const Place& place, const std::vector<CJXQPVT_Word>& label);
+  Place InsertItemLabel(int item_above, const Place& place, const std::vector<CJXQPVT_Word>& label,
+                        bool is_before_item);
   // Both return the width of the label.
   float RemoveLabel(int section, int list_kind, size_t page_label);
   float InsertLabel(int section, int list_kind, int number, const CJXQPVT_WordProps* look);

@@ -83,5 +83,8 @@ class IJXQ_Edit_OprNotify {
   virtual bool ListGoesOnElsewhere(std::u16string_view /*next*/, std::u16string_view /*label*/) {
     return false;
   }
+  // Returns whether texts outside this one begin with numbers of the form of `label`, but none of them
+  // follows another, nor `label` one of them. Times, prices and dates are like that.
+  virtual bool StandsAmongOtherNumbers(std::u16string_view /*label*/) { return false; }
   virtual void OnFontFallback(const std::vector<pdf::FontFallback>& /*characters*/) {}
 };

@@ -139,7 +139,7 @@ static float SpacingLike(const CJXQPVT_LineProps& model, const CJXQPVT_LineHeigh
 }
 
 CJXQPVT_WordPlace CJXQ_Edit::InsertItemLabel(int item_above, const Place& place,
-                                             const std::vector<CJXQPVT_Word>& label) {
+                                             const std::vector<CJXQPVT_Word>& label, bool is_before_item) {
   if (label.empty() || place.section == item_above) return place;
   // The new item begins where the one above does, and is as far from it as the closest neighbours are.
   const std::vector<CJXQPVT_LineProps> above = LinePropsOf(item_above),
@@ -148,9 +148,8 @@ CJXQPVT_WordPlace CJXQ_Edit::InsertItemLabel(int item_above, const Place& place,
   if (!above.empty() && !lines.empty()) {
     CJXQPVT_LineProps first = lines[0];
     first.indent = above[0].indent;
-    const bool has_next = !below.empty() && IsListItem(place.section + 1);
     if (item_above > 0) first.spacing = SpacingLike(above[0], first.height);
-    if (has_next) {
+    if (is_before_item && !below.empty()) {
       const float spacing = SpacingLike(below[0], first.height);
       first.spacing = item_above > 0 ? std::min(first.spacing, spacing) : spacing;
     }

@@ -118,13 +118,14 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& in
   if (IsSelected() && IsListItem(FindItemWith(GetSelectWordRange().begin.section)))
     ClearRange(GetSelectWordRange());
   const int item = FindItemWith(caret_.section);
+  const bool is_before_item = IsListItem(caret_.section + 1);  // until that has another number
   std::vector<CJXQPVT_Word> label;
   std::vector<int> items;
   if (!IsSelected() && undo) label = LabelForNewItem(caret_);
   if (!label.empty()) {
     const std::u16string above = GetItemLabel(item), next = GetLabelBelow(item);
     const std::optional<ItemsBelow> below = FindItemsBelow(item, {next, above});
-    if (below && !GoesOnElsewhere(below->next)) {
+    if (below && !IsAmongOtherNumbers(item) && !GoesOnElsewhere(below->next)) {
       items = below->items;
       Renumber(items, {GetNextLabel(next, above), next});
     } else {
@@ -132,7 +133,7 @@ std::optional<CJXQ_Edit::Replacement> CJXQ_Edit::BeginParagraph(const Insert& in
     }
   }
   const auto insert_with_label = [&](const Place& at) {
-    const Place begin = InsertItemLabel(FindItemWith(at.section), insert(at), label);
+    const Place begin = InsertItemLabel(item, insert(at), label, is_before_item);
     if (std::vector<CJXQPVT_LineProps> lines = LinePropsOf(begin.section);
         column && label.empty() && !lines.empty()) {
       lines[0].indent = *column;
@@ -175,6 +176,13 @@ std::optional<CJXQ_Edit::ItemsBelow> CJXQ_Edit::FindItemsBelow(int section, Coun
 bool CJXQ_Edit::GoesOnElsewhere(const CountedLabel& next) {
   return next.label != next.above && operation_notify_enabled_ && operation_notify_ &&
          operation_notify_->ListGoesOnElsewhere(next.label, next.above);
+}
+
+// Each row of a programme or menu may be a text of its own.
+bool CJXQ_Edit::IsAmongOtherNumbers(int item) {
+  const bool is_alone = !IsCounted(item).has_value();
+  return is_alone && operation_notify_enabled_ && operation_notify_ &&
+         operation_notify_->StandsAmongOtherNumbers(GetItemLabel(item));
 }
 
 void CJXQ_Edit::Renumber(const std::vector<int>& items, CountedLabel next) {

@@ -50,6 +50,12 @@ bool CanOpenText(char16_t sign) {
          kind == base::CharClass::InitialQuote;
 }
 
+// "1." and "3.1", but not "11.".
+bool IsFirstNumber(std::u16string_view label) {
+  const size_t last = label.find_last_of(u"0123456789");
+  return last != label.npos && label[last] == u'1' && (last == 0 || !base::IsAsciiDigit(label[last - 1]));
+}
+
 bool IsBoxToTick(char16_t sign) {
   constexpr std::u16string_view kBoxes = u"\u2610\u25FB\u274F\u2750\u2751\u2752";
   return kBoxes.find(sign) != kBoxes.npos;
@@ -235,6 +241,25 @@ std::u16string CJXQ_Edit::GetLabelBelow(int section) {
   return GetNextLabel(GetItemLabel(section), GetItemLabel(section - 1));
 }
 
+std::optional<bool> CJXQ_Edit::IsCounted(int section) {
+  constexpr int kNear = 20;  // paragraphs above, and below; a text may have thousands
+  const std::u16string label = GetItemLabel(section);
+  if (pdf::LabelKind(label) != u'0' || IsFirstNumber(label)) return true;
+  const std::u16string form = pdf::LabelForm(pdf::WithoutSpareDot(label));
+  std::u16string next;
+  bool is_alone = true;
+  for (int i = std::max(section - kNear, 0); i <= std::min(section + kNear, GetSectionCount() - 1); ++i) {
+    const std::u16string other = GetItemLabel(i);
+    const std::u16string_view number = pdf::WithoutSpareDot(other);
+    if (pdf::LabelForm(number) != form) continue;
+    const bool is_date = pdf::FindSectionNumber(number) > 0;  // or a section: "1.1." may be either
+    if (number == next || (!is_date && IsFirstNumber(number))) return true;
+    next = GetNextLabel(number, {});
+    is_alone = is_alone && i == section;
+  }
+  return is_alone ? std::nullopt : std::optional(false);
+}
+
 // "2024." or a dash may as well begin a sentence; then no neighbour continues it, and only a blank follows.
 bool CJXQ_Edit::IsListItem(int section) {
   const std::u16string label = GetItemLabel(section);
@@ -244,7 +269,7 @@ bool CJXQ_Edit::IsListItem(int section) {
   if (label.size() == 1 &&
       (base::IsBulletOrBox(label[0]) || IsBoxToTick(label[0]) || IsPrivateUseChar(label[0])))
     return true;
-  if (HasWideGapBehind(section, label.size())) return true;
+  if (HasWideGapBehind(section, label.size())) return IsCounted(section).value_or(true);
   const std::u16string next = GetLabelBelow(section);
   return !next.empty() && (next == GetItemLabel(section + 1) || GetLabelBelow(section - 1) == label);
 }
