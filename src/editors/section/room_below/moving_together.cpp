@@ -249,7 +249,17 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
                std::ranges::none_of(texts, is_before))) &&
              !are_parted(box, text);
     });
-    if (place != places.end()) distances[label] = distances[order[*place]];
+    if (place == places.end()) continue;
+    // A price belongs to the goods before it rather than to a text in the next column.
+    constexpr float kColumnGap = 2, kShortestWord = 2;  // in heights
+    const auto is_word_before = [&](const CJXQ_FloatRect& text) {
+      return text.right <= box.left + kTouching && text.Width() > kShortestWord * text.Height() &&
+             AreInOneRow(text, box);
+    };
+    const bool may_be_price = !is_drawn && box.Width() > box.Height() &&
+                              neighbours[order[*place]].left - box.right > kColumnGap * box.Height();
+    if (!may_be_price || std::ranges::none_of(texts, is_word_before))
+      distances[label] = distances[order[*place]];
   }
 }
 
@@ -295,6 +305,7 @@ std::vector<bool> FindNumbers(const CJXQ_FloatRect& text, std::span<const CJXQ_F
   // All lines of a column of numbers stand beside entries, and none beside the same one. Above the text may
   // be others, as headings of sections, and below the numbers a total. Names and other long texts may stand
   // in such a column as well, but if most are long, with headings between them, it is one of running text.
+  // Prices most of which stand beside other goods belong to those.
   for (const size_t first : others) {
     if (is_asked[first]) continue;
     const CJXQ_FloatRect& column = texts[first];
@@ -318,8 +329,14 @@ std::vector<bool> FindNumbers(const CJXQ_FloatRect& text, std::span<const CJXQ_F
       return texts[i].top >= (may_be_text ? std::max(highest, text.top) : text.top) ||
              (texts[i].top <= lowest && is_aligned);
     };
+    const auto has_own_goods = [&](size_t i) {
+      return std::ranges::any_of(texts, [&](const CJXQ_FloatRect& other) {
+        return &other != &texts[i] && AreInOneRow(other, texts[i]);
+      });
+    };
     if (rows.size() < kFewest || !std::ranges::all_of(rest, is_heading_or_total) ||
-        (may_be_text && std::ranges::any_of(rows, is_paragraph)) || AreLevelByChance(texts, rows, text))
+        (may_be_text && std::ranges::any_of(rows, is_paragraph)) || AreLevelByChance(texts, rows, text) ||
+        std::ranges::count_if(rest, has_own_goods) > std::ssize(rows))
       continue;
     for (const auto& [entry, number] : rows) result[number] = true;
   }
