@@ -21,7 +21,8 @@ add_compile_options(-Wall -Wextra -ffunction-sections -fdata-sections -ffile-pre
 # an unnamed namespace would be a fault.
 add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
 # Ninja runs many links at once, so the linker's own threads would only get in each other's way.
-add_link_options(-fuse-ld=lld LINKER:--gc-sections LINKER:--as-needed LINKER:--threads=1)
+add_link_options(-fuse-ld=lld LINKER:--gc-sections LINKER:--as-needed LINKER:--threads=1
+                 LINKER:--compress-debug-sections=zlib)
 
 set(ENGINE_SANITIZE "" CACHE STRING "Value for -fsanitize=, such as address,undefined")
 if(ENGINE_SANITIZE)
