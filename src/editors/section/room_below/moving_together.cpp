@@ -61,6 +61,18 @@ bool IsBulletBehind(const CJXQ_FloatRect& bullet, const CJXQ_FloatRect& text, fl
          IsLabelOf(mirrored(bullet), mirrored(text), line_height);
 }
 
+// A price belongs to the goods before it in its row rather than to a text in the next column.
+bool IsPriceBefore(const CJXQ_FloatRect& number, const CJXQ_FloatRect& text,
+                   std::span<const CJXQ_FloatRect> texts) {
+  constexpr float kColumnGap = 2, kShortestWord = 2;  // in heights
+  const auto are_its_goods = [&](const CJXQ_FloatRect& goods) {
+    return goods.right <= number.left + kTouching && goods.Width() > kShortestWord * goods.Height() &&
+           AreInOneRow(goods, number);
+  };
+  return number.Width() > number.Height() && text.left - number.right > kColumnGap * number.Height() &&
+         std::ranges::any_of(texts, are_its_goods);
+}
+
 // Whether a line leads to a text, or to the frame around it, as from a note to its place in a drawing.
 bool LeadsTo(const CJXQ_FloatRect& line, const CJXQ_FloatRect& text) {
   constexpr float kWidestMargin = 18;
@@ -249,17 +261,9 @@ void TakeLabelsAlong(std::span<const CJXQ_FloatRect> neighbours, size_t text_cou
                std::ranges::none_of(texts, is_before))) &&
              !are_parted(box, text);
     });
-    if (place == places.end()) continue;
-    // A price belongs to the goods before it rather than to a text in the next column.
-    constexpr float kColumnGap = 2, kShortestWord = 2;  // in heights
-    const auto is_word_before = [&](const CJXQ_FloatRect& text) {
-      return text.right <= box.left + kTouching && text.Width() > kShortestWord * text.Height() &&
-             AreInOneRow(text, box);
-    };
-    const bool may_be_price = !is_drawn && box.Width() > box.Height() &&
-                              neighbours[order[*place]].left - box.right > kColumnGap * box.Height();
-    if (!may_be_price || std::ranges::none_of(texts, is_word_before))
-      distances[label] = distances[order[*place]];
+    if (place == places.end() || (!is_drawn && IsPriceBefore(box, neighbours[order[*place]], texts)))
+      continue;
+    distances[label] = distances[order[*place]];
   }
 }
 
